@@ -3,7 +3,7 @@ import type { Database } from '../server/database';
 import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
 import { ChartRecord } from '../src/charts/records/chart_record';
 import { ShuShuType } from '../src/charts/records/shu_shu_type';
-import { builtInCategories } from '../src/community/content/category';
+import { builtInBackendCategories } from '../src/community/content/category';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
 
@@ -80,7 +80,7 @@ async function addPosts(
         summary: post.lines.join('\n'),
         cover,
         topics: JSON.stringify([post.topic]),
-        category_id: pick(builtInCategories).id,
+        category_id: pick(builtInBackendCategories).id,
         views: numberBelow(authors.length),
         version: 1,
         published_at,

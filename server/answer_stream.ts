@@ -1,4 +1,4 @@
-import { CompletionStreamDecoder, classifyServiceError, SERVICE_ERROR } from '../src/ai/completion_stream';
+import { CompletionStreamDecoder, SERVICE_ERROR, serviceErrorText } from '../src/ai/completion_stream';
 import { isObject } from '../src/app/json';
 import { describeError } from './log';
 import { parseUntrustedJson } from './safe_json';
@@ -92,5 +92,5 @@ class LineBuffer {
 const replaceServiceErrors = (lines: string) =>
   lines.replace(/^(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/gm, (line, json) => {
     const event = parseUntrustedJson(json);
-    return isObject(event) && event.error ? errorEvent(classifyServiceError(JSON.stringify(event.error))) : line;
+    return isObject(event) && event.error ? errorEvent(serviceErrorText(JSON.stringify(event.error))) : line;
   });

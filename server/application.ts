@@ -1,14 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { type Context, type Handler, Hono, type MiddlewareHandler } from 'hono';
-import { avatarFiles } from './backend/avatars';
-import { carouselFiles } from './backend/carousel';
+import { avatarFileRoutes } from './backend/avatars';
+import { carouselFileRoutes } from './backend/carousel';
 import { createServices, type ServerContext } from './backend/services';
 import { productPage } from './backend/shop';
 import { builtInBackend } from './built_in_backend';
 import { chatProxy } from './chat_proxy';
 import { limitConcurrency } from './concurrency_limit';
-import { contentFiles } from './content/routes';
+import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './forward';
 import { staticFiles } from './static_files';
 
@@ -41,9 +41,9 @@ export function createApplication(context: ServerContext) {
   } else {
     application.use(limitConcurrency((c) => services.auth.clientOf(c)));
     application.route('/api', ownRoutes);
-    application.route('/files', avatarFiles(services.database));
-    if (!hosts.asset) application.route('/files', carouselFiles());
-    application.route('/files', contentFiles(services));
+    application.route('/files', avatarFileRoutes(services.database));
+    if (!hosts.asset) application.route('/files', carouselFileRoutes());
+    application.route('/files', contentFileRoutes(services));
     application.route('/', productPage());
   }
   const communityHost = hosts.community ?? hosts.api;

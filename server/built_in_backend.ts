@@ -5,7 +5,7 @@ import { credentialRoutes } from './backend/credentials';
 import { ApiError, errorResponse, limitBody, toServerError } from './backend/http';
 import type { Services } from './backend/services';
 import { productRoutes } from './backend/shop';
-import { wechatRoutes } from './backend/wechat';
+import { wechatBindingRoutes } from './backend/wechat';
 import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
 import { contentRoutes } from './content/routes';
@@ -20,7 +20,7 @@ export function builtInBackend(services: Services) {
   routes.route('/', avatarRoutes(services)); // before the limit: images and documents are larger than all other bodies
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
-  const accounts = [accountRoutes, credentialRoutes, wechatRoutes, productRoutes];
+  const accounts = [accountRoutes, credentialRoutes, wechatBindingRoutes, productRoutes];
   for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
     routes.route('/', routesOf(services));
   routes.all('*', (c) => errorResponse(c, new ApiError(400, '暂不支持此操作')));

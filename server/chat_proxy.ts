@@ -5,9 +5,9 @@ import {
   ANSWER_INACTIVITY_TIMEOUT_MS,
   CONTEXT_LENGTH_EXCEEDED,
   CompletionStreamDecoder,
-  classifyServiceError,
   SERVICE_BUSY,
   SERVICE_ERROR,
+  serviceErrorText,
 } from '../src/ai/completion_stream';
 import { isObject, type JsonObject } from '../src/app/json';
 import { answerToEventStream, relayAnswer } from './answer_stream';
@@ -175,6 +175,6 @@ function toApiError(status: number, reason: string) {
       ? CONTEXT_LENGTH_EXCEEDED
       : [429, 503, 529].includes(status)
         ? SERVICE_BUSY
-        : classifyServiceError(reason);
+        : serviceErrorText(reason);
   return new ApiError(message === CONTEXT_LENGTH_EXCEEDED ? 413 : message === SERVICE_BUSY ? 429 : 502, message);
 }

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
 import { BATCH_SIZE, deleteInBatches } from './batched_writes';
-import { withdrawLikesAndReplies } from './content/comment_score';
+import { deleteLikesAndReplies } from './content/comment_score';
 import { deleteFiles } from './content/file_storage';
 import type { Database } from './database';
 import { describeError, log } from './log';
@@ -81,7 +81,7 @@ async function deleteUserData(database: Database, id: number) {
     }
     for (const [table, column, key] of USER_REFERENCES)
       await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
-    await withdrawLikesAndReplies(database, id);
+    await deleteLikesAndReplies(database, id);
     await purgeComments(database, sql`user_id = ${id}`);
     const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();
     for (const draft of drafts) await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large

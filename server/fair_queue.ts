@@ -5,7 +5,7 @@ const MAX_ROUNDS = 20;
 let connections = 0;
 
 /** Counts a new connection for `acceptPendingConnections`. Must be called for each. */
-export const recordConnection = () => void connections++;
+export const countNewConnection = () => void connections++;
 
 /**
  * Waits until the pending connections are accepted. Node accepts one in each round of its event loop, the oldest first, so a

@@ -34,7 +34,7 @@ interface RateLimit {
   error: [code: number, message: string];
 }
 
-export const TOO_MANY_GUESSES_ERROR: RateLimit['error'] = [26, '密码登录过于频繁，请改用短信登录，或稍后再试'];
+export const PASSWORD_RATE_LIMIT_ERROR: RateLimit['error'] = [26, '密码登录过于频繁，请改用短信登录，或稍后再试'];
 
 /** Users can switch to another network, such as that of their phone, when the limit of theirs is exhausted. */
 const BUSY_NETWORK_ERROR: RateLimit['error'] = [27, '同一网络上的请求过多，请换一个网络，或稍后再试'];
@@ -58,13 +58,13 @@ export const RATE_LIMITS = {
    * Wrong passwords for one account, from one client and from all. The second limit doesn't apply to browsers where the
    * owner has signed in before, so that guessing can't lock them out.
    */
-  tryPassword: { by: ['user', 'client'], max: 10, windowMs: HOUR, error: TOO_MANY_GUESSES_ERROR },
-  tryPasswordFromAnywhere: { by: ['user'], max: 100, windowMs: DAY, error: TOO_MANY_GUESSES_ERROR },
+  tryPassword: { by: ['user', 'client'], max: 10, windowMs: HOUR, error: PASSWORD_RATE_LIMIT_ERROR },
+  tryPasswordFromAnywhere: { by: ['user'], max: 100, windowMs: DAY, error: PASSWORD_RATE_LIMIT_ERROR },
   /**
    * Wrong passwords for any account, and phone numbers without one, since the response reveals whether a number has an
    * account. High enough for a school that signs in from one address on a Monday morning.
    */
-  tryAccount: { by: ['network'], max: 300, windowMs: HOUR, error: TOO_MANY_GUESSES_ERROR },
+  tryAccount: { by: ['network'], max: 300, windowMs: HOUR, error: PASSWORD_RATE_LIMIT_ERROR },
   /** Rejects no request: it only records that the deletion was requested. */
   deleteAccount: { by: ['user'], max: 1, windowMs: DAY, error: [429, '账户正在注销'] },
   /** In bytes. */

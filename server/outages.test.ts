@@ -10,7 +10,7 @@ import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
 import { now } from './clock';
 import { openDatabase } from './database';
-import { createTestDatabase, startTestBackend } from './test_server';
+import { createPostgresDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);
 
@@ -52,7 +52,7 @@ test.runIf(usesPostgres)(
   async () => {
     const database = await openDatabase({
       dataFolder: '',
-      databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
+      databaseUrl: await createPostgresDatabase(process.env.TEST_POSTGRES),
     });
     let end = () => {};
     const isOver = new Promise<void>((resolve) => {
@@ -71,7 +71,7 @@ test.runIf(usesPostgres)('uses the clock of the database when that of the server
   const wrong = vi.spyOn(Date, 'now').mockImplementation(() => right() + 5 * 3_600_000);
   const database = await openDatabase({
     dataFolder: '',
-    databaseUrl: await createTestDatabase(process.env.TEST_POSTGRES),
+    databaseUrl: await createPostgresDatabase(process.env.TEST_POSTGRES),
   });
   expect(Math.abs(now() - right())).toBeLessThan(60_000);
   wrong.mockRestore(); // the clock is corrected
@@ -152,7 +152,7 @@ test.runIf(usesPostgres)('moves a server to PostgreSQL with its users, posts and
   const blocks = [{ id: '1', type: 'image', position: 0, content: { url } }];
   expect(await request('POST', `/content/post/${id}/publish`, { title: '搬家', blocks })).toHaveProperty('version');
 
-  const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
+  const databaseUrl = await createPostgresDatabase(process.env.TEST_POSTGRES);
   await copyToPostgres(before.dataFolder, databaseUrl!);
   const after = await startTestBackend({ databaseUrl });
   const { posts } = (await after.request('GET', '/posts/search?keyword=搬家', undefined, access_token)).data;

@@ -4,7 +4,7 @@ import { createApplication } from './application';
 import { startCleanup } from './cleanup';
 import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database';
-import { recordConnection } from './fair_queue';
+import { countNewConnection } from './fair_queue';
 import { dropSlowReaders, waitForPreviousResponse } from './flood_protection';
 import { type Settings, StartupError } from './settings';
 
@@ -28,7 +28,7 @@ export async function startServer(settings: Settings, print: (line: string) => v
     },
     serverOptions: { requestTimeout: REQUEST_TIMEOUT_MS, keepAliveTimeout: KEEP_ALIVE_TIMEOUT_MS },
   });
-  server.on('connection', recordConnection);
+  server.on('connection', countNewConnection);
   dropSlowReaders(server);
   // Listens first, so that a second server fails before it opens the same database. Requests during a restart only wait a
   // moment.

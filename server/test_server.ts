@@ -9,7 +9,7 @@ import { startServer } from './server';
 import type { Settings } from './settings';
 
 /** Creates a database on the server that a PostgreSQL URL names. */
-export async function createTestDatabase(url?: string): Promise<string | undefined> {
+export async function createPostgresDatabase(url?: string): Promise<string | undefined> {
   if (!url) return undefined;
   const name = `test_${randomUUID().replaceAll('-', '')}`;
   const client = new pg.Client({ connectionString: url });
@@ -23,7 +23,7 @@ export async function createTestDatabase(url?: string): Promise<string | undefin
 export async function startTestBackend(settings: Partial<Settings> = {}) {
   const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const output: string[] = [];
-  const databaseUrl = await createTestDatabase(process.env.TEST_POSTGRES);
+  const databaseUrl = await createPostgresDatabase(process.env.TEST_POSTGRES);
   const server = await startServer(
     { port: 0, dataFolder, databaseUrl, webFolder: 'none', hosts: {}, ...settings },
     (line) => output.push(line),

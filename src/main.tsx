@@ -20,7 +20,7 @@ import { preferences } from './app/stores/preferences';
 import { session } from './app/stores/session_store';
 import { themeStore } from './app/stores/theme_store';
 import { migrateSharedPreferences } from './app/stores/user_preferences';
-import { restoreLostFocus } from './app/ui/restore_focus';
+import { restoreFocusOnRemoval } from './app/ui/restore_focus';
 import { loginPage, openAgreement, preloadRecords, restoreUnsavedWork, rootPages, searchPage } from './pages';
 
 /** Delay of downloads for later, since a slow phone needs its connection for the first page. */
@@ -45,7 +45,7 @@ syncPagesWithSession();
 startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
 syncBrowserHistory();
 syncDocumentTitle();
-restoreLostFocus();
+restoreFocusOnRemoval();
 installImageRetry();
 restoreUnsavedWork();
 checkSessionsOnFocus();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { button, click, PHONE } from './harness';
+import { button, clickButton, PHONE } from './harness';
 import { applyTextStyle, openFormInNewWindow, pickOwner, START_BUTTON, testChartLayouts } from './layout_checks';
 
 testChartLayouts([
@@ -9,15 +9,15 @@ testChartLayouts([
     visibleFirst: ['命主：', '大限', '42-51岁'],
     minHeight: 600,
     views: [
-      (page) => click(page, '时'),
+      (page) => clickButton(page, '时'),
       (page) => button(page, /官禄/).first().click(),
       async (page) => {
         await page.getByRole('tab', { name: '飞星' }).click();
-        await click(page, /^2-11岁/);
+        await clickButton(page, /^2-11岁/);
       },
       async (page) => {
         await page.getByRole('tab', { name: '四化' }).click();
-        await click(page, /^2-11岁/);
+        await clickButton(page, /^2-11岁/);
       },
     ],
   },
@@ -26,7 +26,7 @@ testChartLayouts([
     method: '四柱八字',
     owner: '乙女士',
     visibleFirst: ['日柱', '天干', '地支', '藏干'],
-    views: [(page) => click(page, '胎命身')],
+    views: [(page) => clickButton(page, '胎命身')],
   },
 ]);
 

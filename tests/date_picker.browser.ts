@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
-import { click, DESKTOP, openSignedIn, PHONE, waitForFocus } from './harness';
+import { clickButton, DESKTOP, openSignedIn, PHONE, waitForFocus } from './harness';
 import { touch } from './native_input';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
@@ -10,10 +10,10 @@ const selected = (page: Page, name: string) => wheel(page, name).locator('[aria-
 /** Opens the date picker for the birth time of a new person. */
 async function openPicker(size: typeof PHONE) {
   const page = await openSignedIn(size);
-  await click(page, '我的');
-  await click(page, '我的命库');
-  await click(page, '添加人物');
-  await click(page, /^出生时间/);
+  await clickButton(page, '我的');
+  await clickButton(page, '我的命库');
+  await clickButton(page, '添加人物');
+  await clickButton(page, /^出生时间/);
   return page;
 }
 
@@ -30,7 +30,7 @@ async function drag(page: Page, name: string, rows: number) {
 
 async function typeDate(page: Page, digits: string) {
   await page.getByPlaceholder(/年月日时分秒/).fill(digits);
-  await click(page, '跳转');
+  await clickButton(page, '跳转');
 }
 
 test('picks a day of a leap month and a moment by its pillars by touch, and accepts a typed date', async () => {
@@ -38,28 +38,28 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await typeDate(page, '20250230');
   await page.getByText('2025年2月没有30日，已改为28日').waitFor();
   await typeDate(page, '20250625080500');
-  await click(page, '阴历');
+  await clickButton(page, '阴历');
   await expect.poll(() => selected(page, '月')).toBe('六');
   await drag(page, '月', 1);
   await expect.poll(() => selected(page, '月')).toBe('闰六');
-  await click(page, '确定');
+  await clickButton(page, '确定');
 
-  await click(page, /2025-07-25 08:05:00/);
+  await clickButton(page, /2025-07-25 08:05:00/);
   await typeDate(page, '202402100800'); // 甲辰 丙寅 甲辰 戊辰
-  await click(page, '干支');
+  await clickButton(page, '干支');
   await drag(page, '日干', 2);
   await drag(page, '时干', 4);
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByRole('button', { name: /2024-02-22 08:00:00/ }).waitFor(); // 丙辰 壬辰
 
-  await click(page, /2024-02-22 08:00:00/);
+  await clickButton(page, /2024-02-22 08:00:00/);
   const typed = page.getByPlaceholder(/年月日时分秒/);
   await typed.fill('195年3月4日'); // a digit is missing
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByText('年份是公元195年吗？').waitFor();
-  await click(page, '修改');
+  await clickButton(page, '修改');
   await typed.fill('1958-03-04 06:20:00');
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
 });
 
@@ -80,7 +80,7 @@ test('enters a birth by keyboard from the year on, and rejects a day that the mo
   await page.waitForTimeout(1000); // while the user reads it
   await type('28 24');
   await page.keyboard.press('Enter');
-  await click(page, /2028-02-28 08:05:00/);
+  await clickButton(page, /2028-02-28 08:05:00/);
   for (const part of ['19', '85', '7', '9', '08']) {
     await page.keyboard.type(part, { delay: 50 });
     await page.waitForTimeout(1000); // while the user asks for the next part
@@ -90,7 +90,7 @@ test('enters a birth by keyboard from the year on, and rejects a day that the mo
   await page.keyboard.press('Backspace');
   await type('7 30'); // Tab leads from the last wheel to 确定
   await page.keyboard.press('Enter');
-  await click(page, /1985-07-09 11:07:30/);
+  await clickButton(page, /1985-07-09 11:07:30/);
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(() => navigator.clipboard.writeText('李四，1990年5月3日早上8点15分'));
   await page.keyboard.type('19'); // an incomplete year, before the user decides to paste
@@ -105,16 +105,16 @@ test('picks a moment by its pillars by keyboard, and rejects pillars without a m
     await wheel(page, name).focus();
     await page.keyboard.type(String(position));
   };
-  await click(page, '历法：阳历');
-  await click(page, '历法：阴历');
+  await clickButton(page, '历法：阳历');
+  await clickButton(page, '历法：阴历');
   const pillars = { 年干: 1, 年支: 5, 月干: 1, 月支: 3, 日干: 1, 日支: 5, 时干: 1, 时支: 11 }; // 甲辰 甲寅 甲辰 甲戌
   for (const [name, position] of Object.entries(pillars)) await setWheel(name, position);
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByRole('status').getByText('该八字组合无效或无对应时间').waitFor();
   await wheel(page, '月干').focus();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowDown');
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByRole('button', { name: /2024-02-10 20:00:00/ }).waitFor();
 });
 
@@ -124,14 +124,14 @@ test('asks for confirmation before casting a chart for an incomplete or wrong ye
   const year = page.getByRole('textbox', { name: '年份' });
   for (const typed of ['198', '2985']) {
     await year.fill(typed);
-    await click(page, '开始分析');
+    await clickButton(page, '开始分析');
     await page.getByText(`年份是公元${typed}年吗？`).waitFor();
-    await click(page, '修改');
+    await clickButton(page, '修改');
   }
   await year.fill('');
   await page.getByText('年份：2025').waitFor();
   await year.fill('1985');
-  await click(page, '开始分析');
+  await clickButton(page, '开始分析');
   await page.getByText('坐北朝南 · 男 · 1985年').waitFor();
 });
 
@@ -140,13 +140,13 @@ test('a chart in current true solar time uses the solar term of that instant, ev
   await page.context().grantPermissions(['geolocation']);
   await page.context().setGeolocation({ latitude: 43.8, longitude: 87.6 });
   await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' }); // 夏至 was at 10:42
-  await click(page, /^选择时间/);
-  await click(page, '获取当前真太阳时');
+  await clickButton(page, /^选择时间/);
+  await clickButton(page, '获取当前真太阳时');
   await expect.poll(() => selected(page, '时')).toBe('09');
   await drag(page, '分', 1);
-  await click(page, '确定');
+  await clickButton(page, '确定');
   await page.getByRole('button', { name: /真太阳时\s*2025-06-21 09:/ }).waitFor();
-  await click(page, '开始分析');
+  await clickButton(page, '开始分析');
   await page.getByText('阴遁六局 夏至下元').waitFor();
   await saveAndReopen(page, '出行');
   await page.getByText('阴遁六局 夏至下元').waitFor();

@@ -5,7 +5,7 @@ import { storedChart } from '../scripts/test_kit/fixtures';
 import { type FlakyProxy, type NetworkFault, startFlakyProxy } from './flaky_proxy';
 import {
   application,
-  click,
+  clickButton,
   goBack,
   openSignedIn,
   openWindow,
@@ -58,8 +58,8 @@ const photo = async (name: string, background: string) => ({
 const COLORS = ['red', 'orange', 'yellow', 'green', 'cyan', 'blue', 'purple', 'brown', 'black'];
 
 async function choose(page: Page, kind: string, files: Parameters<Page['setInputFiles']>[1]) {
-  await click(page, '添加块');
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), click(page, kind)]);
+  await clickButton(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickButton(page, kind)]);
   await chooser.setFiles(files);
 }
 
@@ -81,7 +81,7 @@ const shownIn = (text: ReturnType<typeof noteEditor>) =>
 test('loads posts even if the connection was lost in the middle of the response', async () => {
   const page = await openThroughProxy();
   proxy.failRequests('response lost', /GET .*posts/, true);
-  await click(page, '社区');
+  await clickButton(page, '社区');
   await page.getByRole('button', { name: '六爻占卜详解' }).waitFor(); // the hidden home page lists it, too
   expect(proxy.failedCount).toBeGreaterThan(0);
 });
@@ -92,8 +92,8 @@ testInChromium(
     const page = await openThroughProxy();
     const device = await page.context().newCDPSession(page);
     await device.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-    await click(page, '社区');
-    await click(page, '发帖');
+    await clickButton(page, '社区');
+    await clickButton(page, '发帖');
     await page.getByRole('textbox', { name: '标题' }).fill('路上写的');
     await noteEditor(page).click();
     await page.keyboard.type('出门前。');
@@ -107,21 +107,21 @@ testInChromium(
     await page.keyboard.press('Enter');
     await page.keyboard.press('Enter');
     await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: RECORDING });
-    await click(page, '添加块');
-    await click(page, '排盘记录');
-    await click(page, '新居');
-    await click(page, '确认选择');
-    await click(page, '插入');
+    await clickButton(page, '添加块');
+    await clickButton(page, '排盘记录');
+    await clickButton(page, '新居');
+    await clickButton(page, '确认选择');
+    await clickButton(page, '插入');
     await page.keyboard.type('最后是九张照片：');
     await choose(page, '图片', await Promise.all(COLORS.map((color) => photo(`${color}.jpg`, color))));
 
-    await click(page, '发布');
-    await click(page, '卦例');
+    await clickButton(page, '发布');
+    await clickButton(page, '卦例');
     const publishWithFault = async (fault: NetworkFault, url: RegExp, message: string | RegExp) => {
       proxy.failRequests(fault, url);
-      await click(page, '发布');
+      await clickButton(page, '发布');
       await expect.poll(() => proxy.failedCount).toBeGreaterThan(0);
-      if (fault === 'no response') await click(page, '取消');
+      if (fault === 'no response') await clickButton(page, '取消');
       await expect.poll(() => page.locator('[aria-busy=true]').count()).toBe(0);
       await page.getByText(message).waitFor();
       proxy.failRequests();
@@ -136,8 +136,8 @@ testInChromium(
     expect(written.slice(0, 6)).toEqual(['出门前。', '门.jpg', '照片还在处理，先写下去。', '先看', '门', '再看']);
     expect(written.slice(-9)).toEqual(COLORS.map((color) => `${color}.jpg`));
     const reader = await openSignedIn();
-    await click(reader, '社区');
-    await click(reader, '路上写的');
+    await clickButton(reader, '社区');
+    await clickButton(reader, '路上写的');
     const post = reader.getByRole('article').filter({ hasText: '照片还在处理' }).last();
     await post.getByText('最后是九张照片：').waitFor();
     expect(await shownIn(post)).toEqual(written);
@@ -153,28 +153,28 @@ testInChromium(
     await page.goto(proxy.url);
     await page.getByText('内容没有加载，请检查网络').waitFor();
     proxy.failRequests();
-    await click(page, '同意'); // the page has reloaded by itself
+    await clickButton(page, '同意'); // the page has reloaded by itself
     await page.getByLabel('手机号').fill(phone);
     await page.getByLabel('已阅读并同意').check();
-    await click(page, '获取验证码');
+    await clickButton(page, '获取验证码');
     await page.getByText('验证码已发送，请注意查收').waitFor();
     await page.getByLabel('验证码').fill(application.smsCode(phone));
     const clickAndLoseResponse = async (name: string, message: RegExp) => {
       proxy.failRequests('response lost', /POST .*login|DELETE/);
-      await click(page, name);
+      await clickButton(page, name);
       await page.getByText(message).waitFor();
       proxy.failRequests();
     };
     await clickAndLoseResponse('立即登录', /^网络异常，请检查网络后重试/);
-    await click(page, '立即登录');
+    await clickButton(page, '立即登录');
     await page.getByText('登录成功').waitFor();
 
     await page.getByText('会员').click();
-    await click(page, '设置');
-    await click(page, '注销账户');
+    await clickButton(page, '设置');
+    await clickButton(page, '注销账户');
     await clickAndLoseResponse('确认注销', /^注销失败：网络异常/);
-    await click(page, '注销账户');
-    await click(page, '确认注销');
+    await clickButton(page, '注销账户');
+    await clickButton(page, '确认注销');
     await page.getByText('账户已注销').waitFor();
   },
 );
@@ -185,29 +185,29 @@ testInChromium('recovers from a network change without user input, and does noth
   await page.addInitScript(beOnline);
   proxy.failRequests('response lost', / \/\w/, true); // every request fails, but only once
   await page.goto(proxy.url);
-  await click(page, '同意');
+  await clickButton(page, '同意');
   await page.getByLabel('手机号').fill(phone);
   await page.getByLabel('已阅读并同意').check();
-  await click(page, '获取验证码');
+  await clickButton(page, '获取验证码');
   await page.getByText('验证码已发送，请注意查收').waitFor();
   await page.getByLabel('验证码').fill(application.smsCode(phone));
-  await click(page, '立即登录');
+  await clickButton(page, '立即登录');
   await page.getByText('登录成功').waitFor();
 
-  await click(page, '社区');
-  await click(page, '发帖');
+  await clickButton(page, '社区');
+  await clickButton(page, '发帖');
   await page.getByRole('textbox', { name: '标题' }).fill('地铁上写的');
   await noteEditor(page).click();
   await choose(page, '图片', [await photo('门.jpg', 'gray'), await photo('窗.jpg', 'blue')]);
   await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: LONG_RECORDING });
   await page.keyboard.press('Control+S');
   await page.getByText('草稿已保存').waitFor();
-  await click(page, '发布');
-  await click(page, '卦例');
-  await click(page, '发布');
+  await clickButton(page, '发布');
+  await clickButton(page, '卦例');
+  await clickButton(page, '发布');
   await page.getByText('发布成功').waitFor();
 
-  await click(page, '地铁上写的');
+  await clickButton(page, '地铁上写的');
   const secondImage = page.getByRole('img', { name: '窗.jpg' }); // the first one is shown above the text
   await expect.poll(() => secondImage.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
@@ -216,35 +216,35 @@ testInChromium('recovers from a network change without user input, and does noth
   await page.getByRole('heading', { name: '评论 1' }).waitFor();
   const comment = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
   await comment.getByRole('button', { name: '更多' }).click();
-  await click(page, '删除评论');
-  await click(page, '删除');
+  await clickButton(page, '删除评论');
+  await clickButton(page, '删除');
   await page.getByText('评论已删除').waitFor();
   await goBack(page);
   expect(await page.getByRole('button', { name: '地铁上写的' }).count()).toBe(1);
 
-  await click(page, '首页');
-  await click(page, /^Ai/);
+  await clickButton(page, '首页');
+  await clickButton(page, /^Ai/);
   await page.getByRole('textbox', { name: '问题' }).fill('今天宜读书吗？');
-  await click(page, '发送');
+  await clickButton(page, '发送');
   await page.getByRole('article', { name: 'AI 助手' }).getByText('这里是试用服务').waitFor();
 });
 
 testInChromium('a leading image that failed to load has a placeholder, which retries it', async () => {
   const writer = await openSignedIn();
-  await click(writer, '社区');
-  await click(writer, '发帖');
+  await clickButton(writer, '社区');
+  await clickButton(writer, '发帖');
   await writer.getByRole('textbox', { name: '标题' }).fill('图在前');
   await noteEditor(writer).click();
   await choose(writer, '图片', await photo('门.jpg', 'gray'));
-  await click(writer, '发布');
-  await click(writer, '卦例');
-  await click(writer, '发布');
+  await clickButton(writer, '发布');
+  await clickButton(writer, '卦例');
+  await clickButton(writer, '发布');
   await writer.getByText('发布成功').waitFor();
 
   const reader = await openThroughProxy();
   proxy.failRequests('cut', /post.*assets/);
-  await click(reader, '社区');
-  await click(reader, '图在前');
+  await clickButton(reader, '社区');
+  await clickButton(reader, '图在前');
   const missing = reader.getByRole('button', { name: '图片无法显示，点击重试 门.jpg' });
   await missing.waitFor();
   proxy.failRequests();

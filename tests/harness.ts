@@ -62,7 +62,7 @@ export const openSignedIn: TestBrowser['openSignedIn'] = (...args) => testBrowse
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 /** Clicks the last button with a name: that of the top page. Retries, as an opening page may cover the one found first. */
-export async function click(page: Page, name: string | RegExp) {
+export async function clickButton(page: Page, name: string | RegExp) {
   const topButton = button(page, name).last();
   await topButton.click({ timeout: 15_000 }).catch(() => topButton.click());
 }

@@ -20,7 +20,7 @@ export async function saveAndLeave(page: Page) {
 }
 
 /** Leaves the form, opens the saved chart of each matter from the list of records, and reads it. */
-export async function reopenCharts(page: Page, matters: readonly string[]) {
+export async function readSavedCharts(page: Page, matters: readonly string[]) {
   await openRecords(page);
   const charts: string[] = [];
   for (const matter of matters) {

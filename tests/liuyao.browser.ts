@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
+import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
 
 async function markLines(page: Page) {
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
@@ -47,5 +47,5 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
   expect(charts.slice(1)).toEqual(['乾为天 离为火 指定起卦', '泽火革 泽山咸 农历起卦', '天泽履 兑为泽 数字起卦(0012)']);
   expect(charts[0]).toContain('在线摇卦');
   const matters = ['摇卦', '指定', '时间', '数字'].map((method) => `以${method}问事`);
-  expect(await reopenCharts(page, matters)).toEqual(charts);
+  expect(await readSavedCharts(page, matters)).toEqual(charts);
 });

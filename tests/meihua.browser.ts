@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, reopenCharts, saveAndLeave } from './hexagram_steps';
+import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
 
 testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {
   const page = await openSignedIn(size);
@@ -34,5 +34,5 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
     '泽水困 风火家人 雷水解 山火贲 水风井 数字起卦(2024)+动爻加时辰',
   ]);
   const matters = ['指定', '时间', '数字'].map((method) => `以${method}问事`);
-  expect(await reopenCharts(page, matters)).toEqual(charts);
+  expect(await readSavedCharts(page, matters)).toEqual(charts);
 });

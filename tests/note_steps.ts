@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { storedChart } from '../scripts/test_kit/fixtures';
-import { click, openSignedIn, type PHONE } from './harness';
+import { clickButton, openSignedIn, type PHONE } from './harness';
 
 /** Steps that the tests of the editor share. They use the notes of charts. */
 
@@ -12,9 +12,9 @@ export async function reopenNotes(page: Page) {
 }
 
 async function openNotes(page: Page) {
-  await click(page, '我的');
-  await click(page, '学习记录');
-  await click(page, '新居');
+  await clickButton(page, '我的');
+  await clickButton(page, '学习记录');
+  await clickButton(page, '新居');
   await page
     .getByRole('tab', { name: '笔记' })
     .or(page.getByRole('button', { name: '笔记' }))
@@ -22,7 +22,7 @@ async function openNotes(page: Page) {
     .click();
 }
 
-export async function openNote(size: typeof PHONE, notes?: string) {
+export async function openNotesInNewWindow(size: typeof PHONE, notes?: string) {
   const charts = [storedChart('新居', { notes }), storedChart('书房')];
   const page = await openSignedIn(size, undefined, { saved_gua_xiang_list: charts });
   await openNotes(page);

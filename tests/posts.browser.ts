@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import {
-  click,
+  clickButton,
   DESKTOP,
   openSignedIn,
   openWindow,
@@ -20,13 +20,13 @@ const IMAGE = Buffer.from(
 );
 
 async function add(page: Page, block: string) {
-  await click(page, '添加块');
-  await click(page, block);
+  await clickButton(page, '添加块');
+  await clickButton(page, block);
 }
 
 async function addFile(page: Page, block: string, name: string, mimeType: string, buffer: Buffer) {
-  await click(page, '添加块');
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), click(page, block)]);
+  await clickButton(page, '添加块');
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickButton(page, block)]);
   await chooser.setFiles({ name, mimeType, buffer });
 }
 
@@ -45,21 +45,21 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
   }
   await add(page, '分割线');
   await add(page, '话题');
-  await click(page, '# 周易');
-  await click(page, '# 易经');
-  await click(page, '确定');
+  await clickButton(page, '# 周易');
+  await clickButton(page, '# 易经');
+  await clickButton(page, '确定');
   await add(page, '@提及');
   await page.getByRole('textbox', { name: '用户昵称' }).fill(' 张三 ');
-  await click(page, '选择');
+  await clickButton(page, '选择');
   await add(page, '排盘记录');
-  await click(page, '新居');
-  await click(page, '确认选择');
-  await click(page, '插入');
+  await clickButton(page, '新居');
+  await clickButton(page, '确认选择');
+  await clickButton(page, '插入');
   await add(page, '排盘记录');
-  await click(page, '安宁');
-  await click(page, '确认选择');
+  await clickButton(page, '安宁');
+  await clickButton(page, '确认选择');
   await page.getByRole('switch', { name: '隐去姓名和地点' }).click();
-  await click(page, '插入');
+  await clickButton(page, '插入');
   await addFile(page, '音频', '讲解.wav', 'audio/wav', RECORDING);
   await addFile(page, '图片', '图.png', 'image/png', IMAGE);
   await noteEditor(page).getByRole('img', { name: '图.png' }).waitFor();
@@ -102,64 +102,64 @@ test.each([
       saved_gua_xiang_list: [storedChart('新居', { notes: '不公开的笔记' }), storedChart('', { id: '2' })],
     };
     const writer = await openSignedIn(size, undefined, preferences);
-    await click(writer, '社区');
-    await click(writer, '发帖');
+    await clickButton(writer, '社区');
+    await clickButton(writer, '发帖');
     await writeEveryKindOfBlock(writer, title);
     await waitUntilStored(writer, '图.png');
     await writer.reload();
     await writer.getByText('已恢复上次未保存的内容').waitFor();
     for (const text of VISIBLE_TEXTS) await noteEditor(writer).getByText(text, { exact: true }).first().waitFor();
     await noteEditor(writer).getByText('第一段').click();
-    await click(writer, '添加块');
-    await Promise.all([writer.waitForEvent('filechooser'), click(writer, '图片')]); // without choosing a file
-    await click(writer, '返回');
-    await click(writer, '保存');
+    await clickButton(writer, '添加块');
+    await Promise.all([writer.waitForEvent('filechooser'), clickButton(writer, '图片')]); // without choosing a file
+    await clickButton(writer, '返回');
+    await clickButton(writer, '保存');
     await writer.getByText('草稿已保存').waitFor();
 
     const otherDevice = await openOnOtherDevice(writer, other);
-    await click(otherDevice, '社区');
-    await click(otherDevice, '发帖');
-    await click(otherDevice, '草稿');
-    await click(otherDevice, new RegExp(title));
+    await clickButton(otherDevice, '社区');
+    await clickButton(otherDevice, '发帖');
+    await clickButton(otherDevice, '草稿');
+    await clickButton(otherDevice, new RegExp(title));
     await otherDevice.getByText('草稿已加载').waitFor();
     const image = noteEditor(otherDevice).getByRole('img', { name: '图.png' });
     await image.scrollIntoViewIfNeeded(); // lazy-loaded near the viewport
     await expect.poll(() => image.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
-    await click(otherDevice, '发布');
-    await click(otherDevice, '卦例');
-    await click(otherDevice, '发布');
+    await clickButton(otherDevice, '发布');
+    await clickButton(otherDevice, '卦例');
+    await clickButton(otherDevice, '发布');
     await otherDevice.getByText('发布成功').waitFor();
 
     const reader = await openSignedIn(size);
-    await click(reader, '社区');
-    await click(reader, title);
+    await clickButton(reader, '社区');
+    await clickButton(reader, title);
     const post = reader
       .getByRole('article')
       .filter({ has: reader.getByRole('heading', { name: title }) })
       .last();
     for (const text of VISIBLE_TEXTS) await post.getByText(text, { exact: true }).first().waitFor();
     expect(await reader.content()).not.toContain('不公开的笔记');
-    await click(reader, '新居');
+    await clickButton(reader, '新居');
     await reader.getByText('坐北朝南').last().waitFor();
 
-    await click(otherDevice, title);
-    await click(otherDevice, '更多');
-    await click(otherDevice, '编辑');
+    await clickButton(otherDevice, title);
+    await clickButton(otherDevice, '更多');
+    await clickButton(otherDevice, '编辑');
     await otherDevice.getByRole('textbox', { name: '标题' }).fill(`${title}改`);
-    await click(otherDevice, '发布');
-    await click(otherDevice, '发布');
+    await clickButton(otherDevice, '发布');
+    await clickButton(otherDevice, '发布');
     await otherDevice.getByText('发布成功').waitFor();
     await otherDevice
       .getByRole('heading', { name: `${title}改` })
       .last()
       .waitFor();
-    await click(otherDevice, '更多');
-    await click(otherDevice, '删除');
-    await click(otherDevice, '删除');
+    await clickButton(otherDevice, '更多');
+    await clickButton(otherDevice, '删除');
+    await clickButton(otherDevice, '删除');
     await otherDevice.getByText('帖子已删除').waitFor();
     await expect.poll(() => otherDevice.getByText(title).count()).toBe(0);
     await reader.reload();
-    await click(reader, '社区');
+    await clickButton(reader, '社区');
     await reader.getByRole('tab', { name: '发现' }).waitFor();
     expect(await reader.getByText(title).count()).toBe(0);
   },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { application, button, click, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
+import { application, button, clickButton, DESKTOP, openSignedIn, openWindow, PHONE } from './harness';
 
 test('stores nothing if the privacy terms are declined, and shows them again after a reload', async () => {
   const page = await openWindow(DESKTOP);
@@ -112,7 +112,7 @@ test('moves the focus into an opened page, back to the button that opened it, an
   await button(page, '发帖').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '标题');
   await page.keyboard.press('Enter');
-  for (const name of ['添加块', '排盘记录', '返回']) await click(page, name); // a sheet that closes with the first choice
+  for (const name of ['添加块', '排盘记录', '返回']) await clickButton(page, name); // a sheet that closes with the first choice
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '正文');
 });
 

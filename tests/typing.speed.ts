@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DESKTOP } from './harness';
-import { noteEditor, openNote } from './note_steps';
+import { noteEditor, openNotesInNewWindow } from './note_steps';
 
 test('typing in a note of 3000 blocks has no noticeable delay', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';
@@ -9,7 +9,7 @@ test('typing in a note of 3000 blocks has no noticeable delay', async () => {
     type: i % 10 ? 'paragraph' : 'heading',
     content: { text: [{ text: `${i} ${line}` }, { text: '东南', styles: [{ type: 'bold' }] }] },
   }));
-  const page = await openNote(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
+  const page = await openNotesInNewWindow(DESKTOP, JSON.stringify({ id: 'd', title: '', blocks }));
   await noteEditor(page).getByText('1501 命主').click();
   // CPU time of the page, not wall-clock time.
   const session = await page.context().newCDPSession(page);

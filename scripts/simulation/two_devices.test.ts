@@ -186,7 +186,7 @@ const EDITS: Record<string, (editor: BlockEditorState, press: (key: 'Enter' | 'B
   },
   'presses Enter': (_, press) => press('Enter'),
   'presses Backspace': (_, press) => press('Backspace'),
-  'takes out a paragraph': (editor) => editor.removeBlock(),
+  'takes out a paragraph': (editor) => editor.removeSelectedBlocks(),
   'moves a paragraph': (editor) =>
     editor.run(({ tr, doc }, dispatch) => {
       const [from, to] = [randomBelow(doc.childCount), randomBelow(doc.childCount)].map((i) =>

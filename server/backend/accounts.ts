@@ -7,6 +7,7 @@ import type { Services } from './services';
 import { ownProfile, publicProfile, type User } from './users';
 import { readWechatUser } from './wechat';
 
+/** Routes for signing in and out, for profiles, and for deleting an account. */
 export function accountRoutes(services: Services) {
   const { users, sessions, smsCodes, passwords, devices, auth, rateLimiter, settings, database } = services;
   const routes = new Hono();

@@ -46,7 +46,7 @@ export class Authentication {
   requesterOf(c: Context): Requester {
     const client = this.clientOf(c);
     const browser = getCookie(c, BROWSER_COOKIE);
-    if (!browser) setCookie(c, BROWSER_COOKIE, randomUUID(), cookieOptions(c));
+    if (!browser) setCookie(c, BROWSER_COOKIE, randomUUID(), defaultCookieOptions(c));
     return { client, browser: browser ?? client };
   }
 
@@ -58,7 +58,7 @@ export class Authentication {
 }
 
 /** Options for cookies that are sent back to this server only. The `Origin` header shows whether the browser uses https. */
-export const cookieOptions = (c: Context) => ({
+export const defaultCookieOptions = (c: Context) => ({
   httpOnly: true,
   sameSite: 'Strict' as const,
   secure: c.req.header('Origin')?.startsWith('https:'),

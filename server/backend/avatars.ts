@@ -49,7 +49,7 @@ export function avatarRoutes({ users, auth, database, rateLimiter }: Services) {
 }
 
 /** Serves avatars by name. Those of earlier versions are re-encoded when they are first requested. */
-export function avatarFiles(database: Database) {
+export function avatarFileRoutes(database: Database) {
   const routes = new Hono();
 
   async function reencode(name: string, old: Buffer) {

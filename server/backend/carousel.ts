@@ -5,7 +5,7 @@ import { Hono } from 'hono';
 const TARGETS = ['calendar', 'trigrams', 'compass'];
 
 /** Serves the images of the home page as an asset host would. */
-export function carouselFiles() {
+export function carouselFileRoutes() {
   const routes = new Hono();
   // The encoded slashes are part of the names.
   routes.get('/content/:name{carousel%2F[123]%2Furl\\.json}', (c) =>

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import type { JsonObject } from '../../src/app/json';
 import { FairQueue } from '../fair_queue';
-import { type LimitedAction, networkOf, TOO_MANY_GUESSES_ERROR } from '../limits';
+import { type LimitedAction, networkOf, PASSWORD_RATE_LIMIT_ERROR } from '../limits';
 import type { RateLimiter } from '../rate_limiter';
 import type { Requester } from './authentication';
 import { ApiError, readString } from './http';
@@ -72,7 +72,7 @@ export class PasswordCheck {
   /** Rejects untrusted clients of a network in which many are waiting already, whether or not their accounts exist. */
   requireCapacity({ client, isTrusted }: Requester) {
     if (!isTrusted && untrustedQueue.pendingCount(networkOf(client)) >= MAX_PENDING)
-      throw new ApiError(...TOO_MANY_GUESSES_ERROR);
+      throw new ApiError(...PASSWORD_RATE_LIMIT_ERROR);
   }
 
   /** Also accepts `changed`, the new password: the account already has it if the response to its change got lost. */

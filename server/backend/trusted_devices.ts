@@ -3,7 +3,7 @@ import type { Context } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { now } from '../clock';
 import type { Database } from '../database';
-import { type Authentication, cookieOptions, type Requester } from './authentication';
+import { type Authentication, defaultCookieOptions, type Requester } from './authentication';
 import type { User } from './users';
 
 const DEVICE_COOKIE = 'device';
@@ -22,7 +22,7 @@ export class TrustedDevices {
     const existing = getCookie(c, DEVICE_COOKIE);
     if (!existing && !c.req.header('Origin')) return; // not a browser: it stores no cookies, and would displace those that do
     const device = existing ?? randomUUID();
-    setCookie(c, DEVICE_COOKIE, device, { ...cookieOptions(c), maxAge: COOKIE_MAX_AGE_S });
+    setCookie(c, DEVICE_COOKIE, device, { ...defaultCookieOptions(c), maxAge: COOKIE_MAX_AGE_S });
     const until = now() + COOKIE_MAX_AGE_S * 1000;
     await this.database
       .insertInto('devices')

@@ -11,7 +11,7 @@ export function readWechatUser(body: JsonObject, acceptsTestCodes?: boolean): st
   return code.slice('test-'.length);
 }
 
-export function wechatRoutes({ users, smsCodes, devices, auth, settings }: Services) {
+export function wechatBindingRoutes({ users, smsCodes, devices, auth, settings }: Services) {
   const routes = new Hono();
   const readUser = (body: JsonObject) => readWechatUser(body, settings.wechatTest);
 

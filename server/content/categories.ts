@@ -1,13 +1,13 @@
 import { Hono } from 'hono';
-import { builtInCategories } from '../../src/community/content/category';
+import { builtInBackendCategories } from '../../src/community/content/category';
 import { ApiError } from '../backend/http';
 import type { ContentServices } from './route_helpers';
 
-export const categoryNames = new Map(builtInCategories.map(({ id, name }) => [id, name]));
+export const categoryNames = new Map(builtInBackendCategories.map(({ id, name }) => [id, name]));
 
 export function categoryRoutes({ auth }: ContentServices) {
   const routes = new Hono();
-  const items = builtInCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
+  const items = builtInBackendCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
   routes.get('/categories', async (c) => {
     await auth.requireSession(c);
     return c.json({ items });

@@ -12,7 +12,7 @@ export const adjustScore = (database: Pick<Database, 'updateTable'>, id: number,
     .execute();
 
 /** Withdraws a user's likes and replies from the comments of others, in batches. */
-export async function withdrawLikesAndReplies(database: Database, userId: number) {
+export async function deleteLikesAndReplies(database: Database, userId: number) {
   const replies = database.selectFrom('comments').where('user_id', '=', userId).where('deleted_at', 'is', null);
   const replyBatch = replies.where('parent_id', 'is not', null).select('id').limit(BATCH_SIZE);
   const likes = database.selectFrom('comment_likes').where('user_id', '=', userId);

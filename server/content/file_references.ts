@@ -4,7 +4,7 @@ import type { JsonObject } from '../../src/app/json';
 import { ApiError } from '../backend/http';
 import type { Database } from '../database';
 import type { Tables } from '../tables';
-import { hideFiles } from './file_storage';
+import { hideFilesQuery } from './file_storage';
 
 /** Whether a user has a draft or post with this id: a post keeps that of its draft. */
 export async function ownsDocument(database: Pick<Database, 'selectFrom'>, userId: number, id: string) {
@@ -55,7 +55,7 @@ export async function updateFileReferences(
   }
   const unused = before.map(({ path }) => path).filter((path) => !own.includes(path));
   if (!unused.length) return;
-  await hideFiles(trx)
+  await hideFilesQuery(trx)
     .set({ until: 0 })
     .where('path', 'in', unused)
     .where(({ not, exists, selectFrom }) =>

@@ -94,13 +94,13 @@ export async function readWholeFile(database: Database, path: string, size: numb
  * Hides files: those with an upload key aren't served, as if they weren't uploaded yet. Their path serves as the key, which
  * no upload can use.
  */
-export const hideFiles = (database: Pick<Database, 'updateTable'>) =>
+export const hideFilesQuery = (database: Pick<Database, 'updateTable'>) =>
   database.updateTable('files').set(({ ref }) => ({ upload_key: ref('path') }));
 
 /** Hides files immediately, and deletes them chunk by chunk. */
 export async function deleteFiles(database: Database, paths: string[]) {
   if (!paths.length) return;
-  await hideFiles(database).where('path', 'in', paths).execute();
+  await hideFilesQuery(database).where('path', 'in', paths).execute();
   for (const path of paths) {
     const parts = database.deleteFrom('file_parts').where('path', '=', path);
     const deleteChunk = (number: number) => parts.where('number', '=', number).executeTakeFirstOrThrow();
@@ -112,7 +112,7 @@ export async function deleteFiles(database: Database, paths: string[]) {
 /** Deletes an expired file. Returns false if there is none. */
 export async function deleteExpiredFile(database: Database): Promise<boolean> {
   const outdated = database.selectFrom('files').where('until', '<=', now()).select('path').limit(1);
-  const file = await hideFiles(database)
+  const file = await hideFilesQuery(database)
     .where('until', '<=', now()) // a text may show it by now
     .where('path', 'in', outdated)
     .returning('path')

@@ -1,5 +1,5 @@
 import { knowledgeArticleById, knowledgeEntries } from '../../src/charts/knowledge/articles';
-import { builtInCategories } from '../../src/community/content/category';
+import { builtInBackendCategories } from '../../src/community/content/category';
 import { PostDocument } from '../../src/documents/post_document';
 import { SYSTEM_USER } from '../backend/users';
 import { now, nowIso } from '../clock';
@@ -19,7 +19,7 @@ export function publishFirstPosts(database: Database) {
       .returning('id')
       .executeTakeFirst();
     if (!isNew) return;
-    const categoryId = builtInCategories.find(({ name }) => name === '学习')?.id;
+    const categoryId = builtInBackendCategories.find(({ name }) => name === '学习')?.id;
     const articles = knowledgeEntries.toReversed();
     for (const [index, { id }] of articles.entries()) {
       const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });

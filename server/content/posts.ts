@@ -7,7 +7,7 @@ import { updateFileReferences } from './file_references';
 import { countPosts, isPublished, loadPostPage, loadPosts, parsePage, publishedPosts } from './post_queries';
 import type { ContentServices } from './route_helpers';
 
-/** Routes for the feeds, and for reading posts. */
+/** Routes for feeds, and for reading, deleting and categorizing posts. */
 export function postRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 

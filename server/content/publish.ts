@@ -4,7 +4,7 @@ import { firstCharacters } from '../../src/app/ui/truncate';
 import { excerptOf } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
 import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';
-import { parseList } from '../../src/documents/parse_block';
+import { parseArray } from '../../src/documents/parse_block';
 import { PostDocument, parseBlockList } from '../../src/documents/post_document';
 import { ApiError } from '../backend/http';
 import type { User } from '../backend/users';
@@ -51,7 +51,7 @@ export async function parseDocument(body: JsonObject, userId: number): Promise<P
 const BLOCKS_PER_BATCH = 300;
 
 async function parseInBatches(stored: unknown, userId: number): Promise<PostBlock[]> {
-  const [blocks, list] = [[] as PostBlock[], parseList(stored)];
+  const [blocks, list] = [[] as PostBlock[], parseArray(stored)];
   for (let start = 0; start < list.length; start += BLOCKS_PER_BATCH) {
     await yieldToRequests(userId);
     blocks.push(...parseBlockList(list.slice(start, start + BLOCKS_PER_BATCH)));
@@ -113,6 +113,7 @@ export const searchableTexts = ({ title, blocks }: PostDocument) => [
   ...blocks.map(textIn).filter(Boolean),
 ];
 
+/** Stores a post with its document and search index, but not its file references. */
 export async function storePost(
   trx: Transaction<Tables>,
   kind: Database['kind'],

@@ -13,7 +13,7 @@ import { draftRoutes, PUBLISHING_DRAFT_TYPE } from './drafts';
 import { folderRoutes } from './favorite_folders';
 import { favoriteRoutes } from './favorites';
 import { MissingFilesError } from './file_references';
-import { likeRoutes } from './likes';
+import { postLikeRoutes } from './post_likes';
 import { isPublished } from './post_queries';
 import { postRoutes } from './posts';
 import { type ContentServices, MAX_DOCUMENT_BYTES } from './route_helpers';
@@ -39,7 +39,7 @@ export function contentRoutes(services: ContentServices) {
   routes.use(limitBody(MAX_DOCUMENT_BYTES, '内容过长，请分成几篇'));
   routes.route('/', draftRoutes(services));
   routes.use(limitBody());
-  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, likeRoutes, favoriteRoutes, folderRoutes])
+  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, postLikeRoutes, favoriteRoutes, folderRoutes])
     routes.route('/', routesOf(services));
   routes.all('*', (c) => handleError(new ApiError(404, '暂不支持此操作'), c));
   routes.onError(handleError);
@@ -47,7 +47,7 @@ export function contentRoutes(services: ContentServices) {
 }
 
 /** Serves published posts, drafts for their author, images and recordings, under the URLs of an asset host. */
-export function contentFiles({ database, auth }: ContentServices) {
+export function contentFileRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
   // A long text and its compressed copy take memory, and two of the threads that also read files. Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);

@@ -1,7 +1,7 @@
 import { type JsonObject, requireObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
-import { callEndpoint, parseEnvelope } from '../app/net/call_endpoint';
+import { fetchRawResponse, parseEnvelope } from '../app/net/fetch_raw_response';
 import { randomId } from '../app/random_id';
 import { TokenStorage } from '../app/stores/token_storage';
 
@@ -21,7 +21,7 @@ export const AuthService = {
       password,
     };
     const rawResponse = await withIdempotencyKey((attempt) =>
-      callEndpoint('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
+      fetchRawResponse('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
     );
     const response = parseEnvelope(rawResponse, requireObject, '登录');
     await saveTokens(response.data ?? {});
@@ -33,7 +33,7 @@ export const AuthService = {
 
   async getCaptcha() {
     return parseEnvelope(
-      await callEndpoint('GET', '/user/captcha', { omitAuth: true }),
+      await fetchRawResponse('GET', '/user/captcha', { omitAuth: true }),
       requireObject,
       '获取图片验证码',
     );
@@ -98,7 +98,7 @@ export async function withIdempotencyKey<Result>(send: (attempt: string) => Prom
 
 async function post(action: string, path: string, options: Pick<ApiRequest, 'body' | 'omitAuth'>) {
   return parseEnvelope(
-    await callEndpoint('POST', path, { ...options, retryable: true }),
+    await fetchRawResponse('POST', path, { ...options, retryable: true }),
     () => undefined,
     action,
   ) as ApiResponse<undefined>;

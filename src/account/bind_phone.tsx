@@ -9,7 +9,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';
 import { CredentialForm } from './credential_form';
-import { CredentialFields, CredentialPage } from './credential_page';
+import { CredentialPage, FieldGroup } from './credential_page';
 import { PasswordField, PhoneField, SmsCodeField } from './form_fields';
 import { checkPasswordStrength, codeError, confirmationError, phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
@@ -70,7 +70,7 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
   const { form, codeRequest } = state;
   return (
     <CredentialPage submit="确认并登录" busy={form.submitting} onSubmit={state.submit}>
-      <CredentialFields>
+      <FieldGroup>
         <PhoneField {...form.fieldProps('phone')} />
         <SmsCodeField
           {...form.fieldProps('code')}
@@ -88,7 +88,7 @@ const BindPhonePage = observer(function BindPhonePage({ wechatCode }: { wechatCo
           placeholder="请再次输入密码"
           autoComplete="new-password"
         />
-      </CredentialFields>
+      </FieldGroup>
     </CredentialPage>
   );
 });

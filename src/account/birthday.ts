@@ -7,7 +7,7 @@ export function parseBirthday(stored = ''): LocalDateTime | undefined {
 }
 
 /** Formats a stored birthday for display. Text that is not a date is returned unchanged. */
-export function formatBirthday(stored?: string, { withTime = false } = {}): string {
+export function birthdayText(stored?: string, { withTime = false } = {}): string {
   const birthday = parseBirthday(stored);
   if (!birthday) return stored || '未设置';
   return birthday.longDateText + (withTime ? birthday.timeText : '');

@@ -31,6 +31,4 @@ export function CredentialPage({ submit, busy, onSubmit, children }: CredentialP
   );
 }
 
-export const CredentialFields = ({ children }: { children: ReactNode }) => (
-  <Card className={styles.fields}>{children}</Card>
-);
+export const FieldGroup = ({ children }: { children: ReactNode }) => <Card className={styles.fields}>{children}</Card>;

@@ -7,7 +7,7 @@ import { TextField } from '../app/ui/field';
 import { isComposing } from '../app/ui/is_composing';
 import { scrollBehavior } from '../app/ui/reduced_motion';
 import styles from './interests_editor.module.css';
-import { ProfileEditorCard } from './profile_editor_card';
+import { ProfileEditorDialog } from './profile_editor_dialog';
 
 /** A list of unique tags. */
 export class TagListState {
@@ -56,7 +56,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
     state.add();
   };
   return (
-    <ProfileEditorCard label="喜好" getChanges={getChanges}>
+    <ProfileEditorDialog label="喜好" getChanges={getChanges}>
       {(error) => (
         <>
           {state.tags.length ? (
@@ -83,7 +83,7 @@ export const InterestsEditor = observer(function InterestsEditor() {
           />
         </>
       )}
-    </ProfileEditorCard>
+    </ProfileEditorDialog>
   );
 });
 

@@ -8,7 +8,7 @@ import { ToastService } from '../app/ui/toast';
 import { ToggleGroup } from '../app/ui/toggles';
 import { useScreen } from '../app/ui/use_screen';
 import { askForCaptcha } from './captcha_dialog';
-import { CredentialFields, CredentialPage } from './credential_page';
+import { CredentialPage, FieldGroup } from './credential_page';
 import { PasswordField, PhoneField, ReadOnlyPhoneField, SmsCodeField } from './form_fields';
 import { NewPasswordState, type VerificationMethod } from './new_password_state';
 import { SendCodeButton } from './sms_code_request';
@@ -67,7 +67,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, successMessag
       onSubmit={submit}
     >
       {children}
-      <CredentialFields>
+      <FieldGroup>
         {verificationMethod === 'code' ? (
           <>
             {state.boundPhone ? (
@@ -85,7 +85,7 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, successMessag
         )}
         <PasswordField {...form.fieldProps('password')} label="新密码" autoComplete="new-password" />
         <PasswordField {...form.fieldProps('confirmation')} label="确认新密码" autoComplete="new-password" />
-      </CredentialFields>
+      </FieldGroup>
     </CredentialPage>
   );
 });

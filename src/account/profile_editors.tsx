@@ -11,7 +11,7 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker';
 import { parseBirthday } from './birthday';
 import { InterestsEditor } from './interests_editor';
-import { ProfileEditorCard } from './profile_editor_card';
+import { ProfileEditorDialog } from './profile_editor_dialog';
 
 export const editNickname = () =>
   openEditor('修改昵称', <TextEditor name="nickname" label="昵称" maxLength={20} isRequired />);
@@ -68,7 +68,7 @@ function TextEditor({ name, label, maxLength, isRequired }: TextEditorProps) {
   };
   const field = { 'aria-label': label, autoFocus: true, maxLength, value: text, onChange: setText };
   return (
-    <ProfileEditorCard label={label} getChanges={change}>
+    <ProfileEditorDialog label={label} getChanges={change}>
       {(error) =>
         name === 'bio' ? (
           <TextArea {...field} placeholder="请输入个人简介" error={error} />
@@ -76,6 +76,6 @@ function TextEditor({ name, label, maxLength, isRequired }: TextEditorProps) {
           <TextField {...field} placeholder={`请输入${label}`} autoComplete="nickname" error={error} />
         )
       }
-    </ProfileEditorCard>
+    </ProfileEditorDialog>
   );
 }

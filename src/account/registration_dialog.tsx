@@ -65,7 +65,7 @@ class RegistrationState {
 }
 
 /** Resolves to the login data of the new account, or undefined if the user cancels. */
-export function askForRegistration(phone: string, password: string): Promise<JsonObject | undefined> {
+export function openRegistrationDialog(phone: string, password: string): Promise<JsonObject | undefined> {
   const state = new RegistrationState(phone, password);
   return openDialog<JsonObject>(<FirstLoginRegistrationDialog state={state} />, {
     label: '验证码注册',

@@ -9,7 +9,7 @@ import { Card, Row, Section } from '../app/ui/card';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { useScreen } from '../app/ui/use_screen';
 import { openAgreement } from '../home/information/open_agreement';
-import { formatBirthday } from './birthday';
+import { birthdayText } from './birthday';
 import { changePhone } from './change_phone';
 import { deleteAccount } from './delete_account';
 import { maskPhone } from './form_validation';
@@ -62,7 +62,7 @@ export const AccountSettingsPage = observer(function AccountSettingsPage() {
               <Row
                 label="生辰"
                 value={
-                  isSavingProfileField('生日') ? SAVING : formatBirthday(profile?.solarBirthday, { withTime: !wide })
+                  isSavingProfileField('生日') ? SAVING : birthdayText(profile?.solarBirthday, { withTime: !wide })
                 }
                 onClick={editBirthday}
               />

@@ -4,7 +4,7 @@ import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
-import { completeLogin, loadLoginProfile } from '../app/shell/session_flow';
+import { completeLogin, getLoginProfile } from '../app/shell/session_flow';
 import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
@@ -72,7 +72,7 @@ export class SmsLoginPageState {
   private async loginWithWechatCode(code: string) {
     try {
       const { data } = await AuthService.login('wechat', '', { code });
-      const profile = await loadLoginProfile(data);
+      const profile = await getLoginProfile(data);
       if (profile?.phone) return await completeLogin(data, '登录成功', 'me');
       ToastService.info('请先绑定手机号');
     } catch (error) {

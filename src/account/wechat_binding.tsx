@@ -13,7 +13,7 @@ import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { CredentialForm } from './credential_form';
-import { CredentialFields, CredentialPage } from './credential_page';
+import { CredentialPage, FieldGroup } from './credential_page';
 import { PhoneField, SmsCodeField } from './form_fields';
 import { phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
@@ -112,7 +112,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
         />
       </Card>
       {isRebinding && (
-        <CredentialFields>
+        <FieldGroup>
           <PhoneField label="原绑定手机号" {...form.fieldProps('phone')} />
           <SmsCodeField
             label="原机验证码"
@@ -123,7 +123,7 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
               </SendCodeButton>
             }
           />
-        </CredentialFields>
+        </FieldGroup>
       )}
     </CredentialPage>
   );

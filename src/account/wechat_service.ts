@@ -1,4 +1,4 @@
-import { callEndpoint, parseEnvelope } from '../app/net/call_endpoint';
+import { fetchRawResponse, parseEnvelope } from '../app/net/fetch_raw_response';
 import { withIdempotencyKey } from './auth_service';
 
 const BIND_PATHS = ['/user/wechat/bind', '/wechat/bind', '/user/wechat/bind-account', '/wechat/bind-account'];
@@ -30,4 +30,4 @@ export const WechatBindService = {
 };
 
 const post = async (action: string, paths: string[], body: object) =>
-  parseEnvelope(await callEndpoint('POST', paths, { body, retryable: true }), () => undefined, action);
+  parseEnvelope(await fetchRawResponse('POST', paths, { body, retryable: true }), () => undefined, action);

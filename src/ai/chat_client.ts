@@ -27,7 +27,7 @@ export async function* askConsultant(
 ): AsyncGenerator<string> {
   const inactivity = new InactivityTimeout(ANSWER_INACTIVITY_TIMEOUT_MS, new Error('AI 服务长时间没有回应，请重试'));
   signal.addEventListener('abort', () => inactivity.abort(signal.reason));
-  const body = { messages: messages, stream: true };
+  const body = { messages, stream: true };
   const request = { method: 'POST', base: config.aiBase, path: '/chat/completions', body } as const;
   try {
     yield* decodeStream(await ApiClient.shared.stream(request, inactivity.signal), inactivity);

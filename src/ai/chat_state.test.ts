@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AiChatPageState } from './chat_state';
-import { ChatHistory } from './conversation';
+import { UserConversations } from './conversation';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -29,7 +29,7 @@ function answerWith(...answers: string[][]) {
 }
 
 test('retries a question after a lost connection, unless part of the answer has arrived or the user stops it', async () => {
-  const state = new AiChatPageState(new ChatHistory());
+  const state = new AiChatPageState(new UserConversations());
   const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.error];
   answerWith([], [eventOf('宜静'), 'data: [DONE]\n\n']);
   void state.send('一');

@@ -12,7 +12,7 @@ import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
 import { ChartRecord } from '../charts/records/chart_record';
 import { askConsultant, isConsultantAvailable } from './chat_client';
 import { CONTEXT_LENGTH_EXCEEDED, NON_RETRYABLE_ERRORS } from './completion_stream';
-import { ChatConversation, type ChatHistory, type ChatMessage } from './conversation';
+import { ChatConversation, type ChatMessage, type UserConversations } from './conversation';
 
 const STOPPED = '已停止回答';
 
@@ -44,7 +44,7 @@ export class AiChatPageState {
   private readonly unsaved = new UnsavedWorkBackup<QuestionDraft>('unsaved_questions');
 
   constructor(
-    private readonly history: ChatHistory,
+    private readonly history: UserConversations,
     chart?: ChartAttachment,
   ) {
     this.attachedChart = chart;

@@ -27,7 +27,7 @@ const ERRORS_BY_MESSAGE = [
   [/overload|rate.?limit|too many requests|busy/i, SERVICE_BUSY],
 ] as const;
 
-export const classifyServiceError = (message: string): string =>
+export const serviceErrorText = (message: string): string =>
   ERRORS_BY_MESSAGE.find(([pattern, error]) => pattern.test(message) || message.includes(error))?.[1] ?? SERVICE_ERROR;
 
 /** Some models write their reasoning first, between tags of their own. */
@@ -75,7 +75,7 @@ export class CompletionStreamDecoder {
 
   private decodeEvent(event: unknown): string {
     if (!isObject(event)) return '';
-    if (event.error) this.error = classifyServiceError(JSON.stringify(event.error));
+    if (event.error) this.error = serviceErrorText(JSON.stringify(event.error));
     const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
     const [text, reason] = [(choice?.delta ?? choice?.message)?.content, choice?.finish_reason];
     if (reason && reason !== 'null') this.finish(String(reason)); // some services send null as a string

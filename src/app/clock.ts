@@ -46,7 +46,7 @@ export function minuteNow(): LocalDateTime {
   return LocalDateTime.nowOnDevice();
 }
 
-/** Returns the current minute in China, the time that users share with each other. */
+/** Returns the current time in China, which users share with each other. Views that read it re-render once a minute. */
 export function minuteNowInChina(): LocalDateTime {
   minute.reportObserved();
   return LocalDateTime.now();

@@ -7,8 +7,8 @@ import {
   clashText,
   mansionVerse,
   pentadName,
-  pentadOfTermText,
   salaryText,
+  termAndPentadText,
 } from '../calendar_core/almanac/day_texts';
 import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
 import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycle';
@@ -25,7 +25,7 @@ import {
   taisuiDirectionOfYear,
 } from '../calendar_core/day/directions';
 import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
-import { FactRow } from '../charts/components/fact_row';
+import { FactColumns } from '../charts/components/fact_columns';
 import styles from './almanac.module.css';
 import { CalendarPageLayout } from './calendar_page_layout';
 import { ShownMoment } from './shown_moment';
@@ -162,7 +162,7 @@ const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: Show
             十二值星: dutyOfficerOf(monthPillar.branch, dayPillar.branch),
             十二天神: `${god.name} ${god.path} ${god.luck}`,
           },
-          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${pentadOfTermText(almanac)}` },
+          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${termAndPentadText(almanac)}` },
           {
             数九: nineNinesDay(date)?.name ?? '无',
             三伏: dogDay(date)?.name ?? '无',
@@ -182,7 +182,7 @@ const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: Show
 const Facts = ({ rows, note }: { rows: readonly Record<string, string>[]; note?: string }) => (
   <Card className={styles.facts}>
     {rows.map((facts, i) => (
-      <FactRow key={i} facts={facts} />
+      <FactColumns key={i} facts={facts} />
     ))}
     {note && <p>{note}</p>}
   </Card>

@@ -53,4 +53,5 @@ export function elementColors(text: string): BadgeColors {
 
 export const trigramColors = (name: string): BadgeColors => elementColors(TRIGRAM_ELEMENTS[name] ?? '');
 
+/** Returns the colors for what a star means in a house, such as 桃花位. */
 export const housePositionColors = (word: string): BadgeColors => HOUSE_POSITIONS[word] ?? PLAIN;

@@ -12,7 +12,7 @@ export function AttributeChip({ label, value }: { label: string; value: string }
 }
 
 /** Additional text at the end of the title row of a card. */
-export const TitleChip = ({ children }: { children: ReactNode }) => (
+export const CardHeaderChip = ({ children }: { children: ReactNode }) => (
   <span className={styles.titleChip}>{children}</span>
 );
 

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Page } from '../app/shell/page';
 import { IconButton } from '../app/ui/button';
 import { FourPillars, type PillarRule } from '../calendar_core/core/pillars';
-import { lunarDayText } from '../calendar_core/core/text';
+import { lunarMonthDayText } from '../calendar_core/core/text';
 import { TIME_SCALES } from '../calendar_core/day/energy';
 import { VisuallyHidden } from '../charts/components/visually_hidden';
 import { pickDateTimeByCalendarSettings } from '../date_picker/open_date_picker';
@@ -113,7 +113,7 @@ const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }:
 const LunarDay = observer(function LunarDay({ moment: { time }, rule }: { moment: ShownMoment; rule: PillarRule }) {
   return (
     <p>
-      <b>{lunarDayText(time.date)}</b>
+      <b>{lunarMonthDayText(time.date)}</b>
       <span>{FourPillars.of(time, rule).text}</span>
     </p>
   );

@@ -6,7 +6,7 @@ import { EarthlyBranch } from '../calendar_core/core/cycle';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { meridians } from '../calendar_core/data/meridians';
 import { AutoScrollList } from './auto_scroll_list';
-import { TitleChip } from './badges';
+import { CardHeaderChip } from './badges';
 import { CalendarPageLayout } from './calendar_page_layout';
 import styles from './meridian_clock.module.css';
 import { ShownMoment } from './shown_moment';
@@ -93,9 +93,9 @@ const RulingMeridian = observer(function RulingMeridian({ moment: { time } }: { 
       <Card
         title={`${name}当令`}
         actions={
-          <TitleChip>
+          <CardHeaderChip>
             {branch}时 {hours}
-          </TitleChip>
+          </CardHeaderChip>
         }
       >
         <p>{description}</p>

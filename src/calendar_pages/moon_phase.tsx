@@ -6,7 +6,7 @@ import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar';
 import { moonPhases } from '../calendar_core/data/moon_phases';
 import { AutoScrollList } from './auto_scroll_list';
-import { TitleChip } from './badges';
+import { CardHeaderChip } from './badges';
 import { CalendarPageLayout } from './calendar_page_layout';
 import { MoonImage } from './moon_image';
 import styles from './moon_phase.module.css';
@@ -45,7 +45,7 @@ const PhaseOfDay = observer(function PhaseOfDay({ moment: { time } }: { moment: 
   ));
   return (
     <>
-      <Card title={`${phase.name}月`} actions={<TitleChip>日月黄经差值：{phase.angle}</TitleChip>}>
+      <Card title={`${phase.name}月`} actions={<CardHeaderChip>日月黄经差值：{phase.angle}</CardHeaderChip>}>
         <p>{phase.description}</p>
         <div className={styles.half}>
           <span>{progress > 1 ? '下半月（渐亏）' : '上半月（渐盈）'}</span>

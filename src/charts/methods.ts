@@ -1,14 +1,14 @@
 import type { AsyncResource } from '../app/net/async_resource';
 import { lazyImport } from '../app/net/lazy_import';
-import { bazhaiPersonParams, bazhaiSummary } from './bazhai/summary';
+import { bazhaiPersonParamKeys, bazhaiSummary } from './bazhai/summary';
 import { baziSummary } from './bazi/summary';
 import type { ChartMethod } from './chart_page/chart_method';
-import { daliurenPersonParams, daliurenSummary } from './daliuren/summary';
-import { liuyaoPersonParams, liuyaoSummary } from './liuyao/summary';
-import { meihuaPersonParams, meihuaSummary } from './meihua/summary';
+import { daliurenPersonParamKeys, daliurenSummary } from './daliuren/summary';
+import { liuyaoPersonParamKeys, liuyaoSummary } from './liuyao/summary';
+import { meihuaPersonParamKeys, meihuaSummary } from './meihua/summary';
 import { qimenSummary } from './qimen/summary';
 import { qizhengSummary } from './qizheng/summary';
-import { BIRTH_PARAMS, type PersonParams, type RecordSummarizer } from './records/record_params';
+import { BIRTH_PARAM_KEYS, type PersonParamKeys, type RecordSummarizer } from './records/record_params';
 import { ShuShuType } from './records/shu_shu_type';
 import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
 import { xuankongSummary } from './xuankong/summary';
@@ -20,7 +20,7 @@ export interface MethodEntry {
   /** Works without the engine, so that cards of saved charts render immediately. */
   summary: RecordSummarizer;
   /** Keys of personal data in its records, apart from the owner's name. */
-  personParams?: PersonParams;
+  personParamKeys?: PersonParamKeys;
   /** Lazily loaded on first use. */
   code: AsyncResource<ChartMethod>;
 }
@@ -35,37 +35,37 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.daLiuRen,
     summary: daliurenSummary,
-    personParams: daliurenPersonParams,
+    personParamKeys: daliurenPersonParamKeys,
     code: lazyImport(async () => (await import('./daliuren/method')).daliurenMethod),
   },
   {
     kind: ShuShuType.liuYao,
     summary: liuyaoSummary,
-    personParams: liuyaoPersonParams,
+    personParamKeys: liuyaoPersonParamKeys,
     code: lazyImport(async () => (await import('./liuyao/method')).liuyaoMethod),
   },
   {
     kind: ShuShuType.meiHuaYiShu,
     summary: meihuaSummary,
-    personParams: meihuaPersonParams,
+    personParamKeys: meihuaPersonParamKeys,
     code: lazyImport(async () => (await import('./meihua/method')).meihuaMethod),
   },
   {
     kind: ShuShuType.siZhuBaZi,
     summary: baziSummary,
-    personParams: BIRTH_PARAMS,
+    personParamKeys: BIRTH_PARAM_KEYS,
     code: lazyImport(async () => (await import('./bazi/method')).baziMethod),
   },
   {
     kind: ShuShuType.ziWeiDouShu,
     summary: ziweiSummary,
-    personParams: BIRTH_PARAMS,
+    personParamKeys: BIRTH_PARAM_KEYS,
     code: lazyImport(async () => (await import('./ziwei/method')).ziweiMethod),
   },
   {
     kind: ShuShuType.qiZhengSiYu,
     summary: qizhengSummary,
-    personParams: BIRTH_PARAMS,
+    personParamKeys: BIRTH_PARAM_KEYS,
     code: lazyImport(async () => (await import('./qizheng/method')).qizhengMethod),
   },
   {
@@ -86,7 +86,7 @@ export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.baZhai,
     summary: bazhaiSummary,
-    personParams: bazhaiPersonParams,
+    personParamKeys: bazhaiPersonParamKeys,
     code: lazyImport(async () => (await import('./bazhai/method')).bazhaiMethod),
   },
 ];

@@ -8,12 +8,12 @@ import type { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { Card } from '../app/ui/card';
 import { ToastService } from '../app/ui/toast';
 import { CastingError } from './casting/casting_error';
-import { ChartNoteView } from './chart_page/chart_notes_page';
+import { LazyChartNoteView } from './chart_page/chart_notes_page';
 import { isAlreadySaved } from './chart_page/is_already_saved';
 import { confirmLeave } from './chart_page/open_chart';
 import { SecondTabbar } from './chart_page/second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './chart_page/second_tabbar_state';
-import { createUnsavedChart, type UnsavedChart } from './chart_page/unsaved_chart';
+import { createUnsavedChartBackup, type UnsavedChart } from './chart_page/unsaved_chart';
 import { findMethodByName, methodOf } from './methods';
 import { offerRecast } from './offer_recast';
 import { openMethod } from './open_method';
@@ -25,7 +25,7 @@ import { UnderConstructionPage } from './under_construction_page';
 
 /** Opens a saved chart. The user's changes are saved to its record. */
 export const openChartRecord = (record: ChartRecord, { readOnly = false } = {}) =>
-  void openFromRecord(record, { recordId: record.id, readOnly, unsavedWork: createUnsavedChart() });
+  void openFromRecord(record, { recordId: record.id, readOnly, unsavedWork: createUnsavedChartBackup() });
 
 /**
  * Opens a chart from its record, which stores only the input, so the chart is cast again. If that fails, the note can
@@ -53,7 +53,7 @@ const RecordNote = observer(function RecordNote({ record }: { record: ChartRecor
   if (!note) return null;
   return (
     <Card title="笔记" flush>
-      <ChartNoteView note={note} />
+      <LazyChartNoteView note={note} />
     </Card>
   );
 });

@@ -2,7 +2,7 @@ import { confirmDialog } from '../app/shell/dialogs';
 import { restoreAllBackups } from '../app/shell/unsaved_work';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { isAlreadySaved } from './chart_page/is_already_saved';
-import { createUnsavedChart } from './chart_page/unsaved_chart';
+import { createUnsavedChartBackup } from './chart_page/unsaved_chart';
 import { methodOf } from './methods';
 import { openFromRecord } from './open_record';
 import { ChartRecord } from './records/chart_record';
@@ -21,7 +21,7 @@ const DISCARD_DIALOG = {
 
 /** Reopens charts that were unsaved when their browser tab closed, one after another. */
 export const restoreUnsavedCharts = () =>
-  restoreAllBackups(createUnsavedChart, async (unsaved, unsavedWork) => {
+  restoreAllBackups(createUnsavedChartBackup, async (unsaved, unsavedWork) => {
     const record = ChartRecord.fromJson({ ...unsaved.record, notes: unsaved.note?.note });
     if (isDisposable(record) || (await isAlreadySaved(unsaved))) return unsavedWork.clear();
     const { isSaved, isCastAnew } = unsaved;

@@ -11,7 +11,7 @@ import { DiscoverFeedState } from './feed/discover_state';
 import { FollowingFeedPage } from './feed/following_page';
 import { openHistory, openMessages, openSearch } from './open_pages';
 import { openNewPostEditor } from './publishing/open_editor';
-import { SearchBox } from './search_box';
+import { SearchButton } from './search_button';
 
 /** The section 社区: the feed of all posts, and the feed of followed users. */
 export function CommunityPage() {
@@ -27,7 +27,7 @@ export function CommunityPage() {
   const head = (
     <div className={styles.head}>
       <PillTabs tabs={['发现', '关注']} selected={shown} onSelect={setShown} />
-      {wide && <SearchBox placeholder="搜索帖子、用户..." />}
+      {wide && <SearchButton placeholder="搜索帖子、用户..." />}
       <div className={styles.actions}>
         <IconButton icon="mail" label="消息" onClick={openMessages} />
         <IconButton icon="clock" label="历史观看" onClick={openHistory} />

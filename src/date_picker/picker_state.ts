@@ -17,6 +17,7 @@ export type CalendarMode = (typeof CALENDAR_MODES)[number];
  */
 export type PickerPurpose = 'chart' | 'birth' | 'plan' | 'almanac';
 
+/** Without 柱, since labels append 干 or 支. */
 export const PILLAR_NAMES = ['年', '月', '日', '时'] as const;
 
 /** The year wheels have two more years than the calendar. Selecting these selects the last one. */

@@ -1,7 +1,7 @@
 // Posts, articles and chart notes are flat lists of blocks. The text of a block consists of runs. A new kind of block must also
 // be added to `serialize_block.ts` and `parse_block.ts` (otherwise it is loaded as an empty paragraph), to `document_view.tsx`,
 // which renders it, and to `editor/insert_sheet.tsx`, which offers it. Text blocks also need a node in `editor/schema.ts`, and
-// `allowsLineBreaks` in `editor/commands.ts` decides whether Enter stays in them. The first test of `document.test.ts` saves
+// `breaksLineOnEnter` in `editor/commands.ts` decides whether Enter stays in them. The first test of `document.test.ts` saves
 // and loads every kind.
 
 /** A run: text with one style throughout. Colors are "#" and six digits. */
@@ -103,7 +103,7 @@ export type PostBlock = TextBlock | AtomicBlock;
 
 export const isTextBlock = (block: PostBlock): block is TextBlock => 'runs' in block;
 
-export const DEFAULT_HIGHLIGHT = '#E3F2FD';
+export const DEFAULT_HIGHLIGHT_BLOCK_COLOR = '#E3F2FD';
 
 let lastId = 0;
 

@@ -1,6 +1,12 @@
 import { type ComponentType, createElement, memo, type ReactElement, useEffect, useState } from 'react';
 import { AudioBlockPlayer } from './audio_block';
-import { type AtomicBlock, DEFAULT_HIGHLIGHT, type DivinationRecordBlock, type PostBlock, plainText } from './blocks';
+import {
+  type AtomicBlock,
+  DEFAULT_HIGHLIGHT_BLOCK_COLOR,
+  type DivinationRecordBlock,
+  type PostBlock,
+  plainText,
+} from './blocks';
 import { backgroundStyle } from './color';
 import styles from './document.module.css';
 import { ImageBlockView } from './image_block';
@@ -68,7 +74,11 @@ const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBl
         </ol>
       );
     case 'highlight':
-      return <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT), textAlign }}>{text}</aside>;
+      return (
+        <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT_BLOCK_COLOR), textAlign }}>
+          {text}
+        </aside>
+      );
     case 'paragraph':
       return <p style={{ textAlign }}>{text}</p>;
   }

@@ -1,5 +1,5 @@
-import { digestOf } from '../app/digest';
 import { isObject, type JsonObject, requireObject } from '../app/json';
+import { md5Of } from '../app/md5_of';
 import { parseUrl } from '../app/platform/parse_url';
 import { firstCharacters } from '../app/ui/truncate';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
@@ -35,7 +35,7 @@ const PARSERS: Record<string, BlockParser> = {
     kind: 'audio',
     url: textOf(content.url),
     duration: numberOf(content.duration),
-    caption: nameOf(objectIn(parseList(content.caption)[0])?.text),
+    caption: nameOf(objectIn(parseArray(content.caption)[0])?.text),
   }),
   divination_record: parseRecord,
   record: (content, id) => ({
@@ -73,9 +73,9 @@ export function parseBlock(json: JsonObject): PostBlock[] {
   const type = textOf(json.type);
   const content = json.content === undefined ? {} : requireObject(json.content);
   const name = textOf(json.id);
-  const id = name && name.length <= MAX_ID_LENGTH ? name : digestOf(name || JSON.stringify(content));
+  const id = name && name.length <= MAX_ID_LENGTH ? name : md5Of(name || JSON.stringify(content));
   if (type === 'bulleted_list' || type === 'numbered_list') {
-    const [first = {}, ...others] = parseList(content.items).map(requireObject);
+    const [first = {}, ...others] = parseArray(content.items).map(requireObject);
     return [PARSERS[type](first, id), ...others.map((item, i) => PARSERS[type](item, `${id}.${i + 2}`))];
   }
   const read = Object.hasOwn(PARSERS, type) ? PARSERS[type] : undefined;
@@ -84,7 +84,7 @@ export function parseBlock(json: JsonObject): PostBlock[] {
 
 /** Parses a paragraph that contains only a mention or a topic. */
 function parseTagParagraph(text: unknown, id: string): PostBlock | undefined {
-  const [only, ...others] = parseList(text);
+  const [only, ...others] = parseArray(text);
   const run = others.length ? undefined : objectIn(only);
   if (!run) return undefined;
   const [topic, mention] = [objectIn(run.topic), objectIn(run.mention)];
@@ -141,7 +141,7 @@ function recordBlockFromLinkCard(content: JsonObject, id: string): DivinationRec
 }
 
 function parseRuns(list: unknown): TextAttributes[] {
-  return parseList(list).flatMap((entry) => {
+  return parseArray(list).flatMap((entry) => {
     const run = objectIn(entry);
     const text = textOf(run?.text).replaceAll(ZERO_WIDTH_SPACE, '');
     if (!run || !text) return [];
@@ -170,7 +170,7 @@ function parseRuns(list: unknown): TextAttributes[] {
 
 /** The alignment of a block is stored as a style of its text. */
 function alignmentOf(list: unknown): string | undefined {
-  const aligned = parseList(list).map((run) => stylesOf(objectIn(run)).get('align')?.trim());
+  const aligned = parseArray(list).map((run) => stylesOf(objectIn(run)).get('align')?.trim());
   return aligned.find(Boolean);
 }
 
@@ -185,11 +185,11 @@ const levelOf = (level: unknown) => Math.min(6, Math.max(1, Math.trunc(numberOf(
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const nameOf = (value: unknown) => firstCharacters(textOf(value), MAX_NAME_LENGTH);
-const namesOf = (values: unknown) => parseList(values).slice(0, MAX_NAMES).map(nameOf);
+const namesOf = (values: unknown) => parseArray(values).slice(0, MAX_NAMES).map(nameOf);
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
 
-export function parseList(value: unknown): unknown[] {
+export function parseArray(value: unknown): unknown[] {
   if (value === undefined || value === null) return [];
   if (!Array.isArray(value)) throw new TypeError('not a list');
   return value;

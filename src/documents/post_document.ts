@@ -2,7 +2,7 @@ import { type JsonObject, requireObject } from '../app/json';
 import { log } from '../app/log';
 import { firstCharacters } from '../app/ui/truncate';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
-import { parseBlock, parseList } from './parse_block';
+import { parseArray, parseBlock } from './parse_block';
 import { serializeBlock } from './serialize_block';
 import { splitLongParagraph } from './split_paragraph';
 
@@ -34,7 +34,7 @@ export class PostDocument {
       String(json.id ?? Date.now()),
       String(json.title ?? ''),
       blocks.length ? blocks : [emptyParagraph()],
-      parseList(json.former).map(String),
+      parseArray(json.former).map(String),
     );
   }
 
@@ -76,7 +76,7 @@ export class PostDocument {
 export const parseBlockList = (stored: unknown): PostBlock[] => parseUnsplit(stored).flatMap(splitLongParagraph);
 
 const parseUnsplit = (stored: unknown): PostBlock[] =>
-  parseList(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlock(block as JsonObject) : []));
+  parseArray(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlock(block as JsonObject) : []));
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));

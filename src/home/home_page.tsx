@@ -7,7 +7,7 @@ import { PillTabs } from '../app/ui/pill_tabs';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { chartNavigation } from '../charts/chart_page/chart_navigation';
 import { openMessages, openSearch } from '../community/open_pages';
-import { SearchBox } from '../community/search_box';
+import { SearchButton } from '../community/search_button';
 import { Carousel } from './carousel/carousel';
 import styles from './home_page.module.css';
 import { HomePageSection } from './home_page_section';
@@ -30,7 +30,7 @@ export function HomePage() {
         header={
           <div className={styles.head}>
             <PillTabs tabs={['推荐', '课程']} selected={tab} onSelect={setTab} />
-            {wide && <SearchBox placeholder="搜索内容、课程..." />}
+            {wide && <SearchButton placeholder="搜索内容、课程..." />}
             <div className={styles.actions}>
               {!wide && <IconButton icon="search" label="搜索" onClick={openSearch} />}
               <IconButton icon="mail" label="消息" onClick={openMessages} />

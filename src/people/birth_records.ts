@@ -157,6 +157,7 @@ export class BirthRecord implements BirthRecordFields {
   }
 }
 
+/** Whether name, gender and birth time are equal. Ignores ids, so a corrected person differs from before. */
 export const isSameIdentity = (a: PersonIdentity, b: PersonIdentity) => a.name === b.name && isSameBirthAndGender(a, b);
 
 const identityKey = ({ name, gender, birthDate }: PersonIdentity) => [gender, birthDate?.toIso(), name].join();

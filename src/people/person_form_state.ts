@@ -2,7 +2,7 @@ import { compareStructural, runInAction } from 'mobx';
 import { observe } from '../app/observe';
 import { confirmLeaveForm } from '../app/shell/save_prompt';
 import { Lifetime } from '../app/ui/lifetime';
-import { showSavedToast } from '../app/ui/show_saved_toast';
+import { showSavedLocallyToast } from '../app/ui/show_saved_locally_toast';
 import { ToastService } from '../app/ui/toast';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import {
@@ -131,8 +131,8 @@ export class PersonFormState {
     runInAction(() => (this.saving = false));
     const verb = edited ? '更新' : '保存';
     if (!done) ToastService.error(store.errorText(`${verb}失败，请重试`));
-    else if (edited && !stored) showSavedToast('该人物已在别处删除，现已重新添加');
-    else showSavedToast(`${verb}成功`);
+    else if (edited && !stored) showSavedLocallyToast('该人物已在别处删除，现已重新添加');
+    else showSavedLocallyToast(`${verb}成功`);
     return done;
   }
 

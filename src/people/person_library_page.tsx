@@ -11,7 +11,7 @@ import { EmptyState, UnreadableEntriesNotice } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { VirtualList } from '../app/ui/virtual_list';
 import { type BirthRecord, birthRecords } from './birth_records';
-import { openGroupEditor } from './group_editor';
+import { openGroupListEditor } from './group_list_editor';
 import { PersonCard } from './person_card';
 import type { PersonChartsProvider } from './person_charts_provider';
 import { openPersonForm } from './person_form';
@@ -46,7 +46,7 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryPr
     <Page
       actions={
         <>
-          <IconButton icon="folder" label="管理分组" onClick={openGroupEditor} />
+          <IconButton icon="folder" label="管理分组" onClick={openGroupListEditor} />
           <IconButton
             icon={searching ? 'close' : 'search'}
             label={searching ? '结束搜索' : '搜索'}
@@ -117,7 +117,7 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
       <FilterPanelLayout
         icon="people"
         title="分组"
-        panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupEditor} />}
+        panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupListEditor} />}
         panel={
           <nav className={styles.groups} aria-label="分组">
             {groups.map((name) => (

@@ -1,7 +1,7 @@
 import { isObject, type JsonObject } from '../json';
 
-/** Describes a token for developers without showing any of it: its length, its claims and when it expires. */
-export function describeToken(label: string, token = '', now = Date.now()): string {
+/** Describes a token for developers by its length, claims and expiry, without the token itself. */
+export function describeToken(label: string, token: string | undefined, now = Date.now()): string {
   const lines = [`🔍 ===== ${label} 分析 =====`];
   if (!token) return [...lines, '   ❌ Token 不存在或为空'].join('\n');
   lines.push(`   📏 长度: ${token.length}`);

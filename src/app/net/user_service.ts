@@ -3,7 +3,7 @@ import { isObject, requireObject } from '../json';
 import { UserProfile } from '../stores/user_profile';
 import { ApiClient } from './api_client';
 import { ApiException } from './api_response';
-import { callEndpoint, parseEnvelope, unwrapProfile } from './call_endpoint';
+import { fetchRawResponse, parseEnvelope, unwrapProfile } from './fetch_raw_response';
 
 export interface ProfileUpdateRequest {
   nickname?: string;
@@ -18,28 +18,28 @@ export interface ProfileUpdateRequest {
 /** Endpoints for the profiles of the signed-in user and of others. */
 export const UserService = {
   async getMyProfile() {
-    const response = await callEndpoint('GET', '/user/profile', { query: { mask: 'false' } });
+    const response = await fetchRawResponse('GET', '/user/profile', { query: { mask: 'false' } });
     return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getUserProfile(userId: string) {
-    const response = await callEndpoint('GET', `/user/${encodeURIComponent(userId)}/profile`);
+    const response = await fetchRawResponse('GET', `/user/${encodeURIComponent(userId)}/profile`);
     return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async updateProfile(request: ProfileUpdateRequest) {
-    const response = await callEndpoint('PUT', '/user/profile/update', { body: request });
+    const response = await fetchRawResponse('PUT', '/user/profile/update', { body: request });
     return parseEnvelope(unwrapProfile(response), UserProfile.fromJson);
   },
 
   async getAvatarRules() {
-    return parseEnvelope(await callEndpoint('GET', '/user/avatar/rules'), requireObject);
+    return parseEnvelope(await fetchRawResponse('GET', '/user/avatar/rules'), requireObject);
   },
 
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return parseEnvelope(await callEndpoint('POST', '/user/avatar', { body, retryable: true }), requireObject);
+    return parseEnvelope(await fetchRawResponse('POST', '/user/avatar', { body, retryable: true }), requireObject);
   },
 
   async deleteAccount(userId: string) {

@@ -29,6 +29,7 @@ const firesCancelEvent = 'size' in URLSearchParams.prototype;
 /** Lets the user choose a file. Resolves to undefined if they cancel. */
 export const pickFile = async (accept: string): Promise<File | undefined> => (await pickFiles(accept))[0];
 
+/** Lets the user choose files, only one unless `multiple` is set. Resolves to an empty array if they cancel. */
 export function pickFiles(accept: string, { multiple = false } = {}): Promise<File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');

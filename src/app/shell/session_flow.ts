@@ -18,7 +18,7 @@ export async function completeLogin(data: JsonObject | undefined, successMessage
   pages.initialSection = section;
   let isPersisted: boolean;
   try {
-    const profile = TokenStorage.accessToken ? await loadLoginProfile(data) : undefined;
+    const profile = TokenStorage.accessToken ? await getLoginProfile(data) : undefined;
     if (!profile?.userId) throw new ApiException(24, '登录失败，请重试');
     isPersisted = await session.setUser(profile);
   } catch (error) {
@@ -30,7 +30,7 @@ export async function completeLogin(data: JsonObject | undefined, successMessage
 }
 
 /** Returns the user's profile from the login's response, or else from the back end. */
-export async function loadLoginProfile(data: JsonObject = {}): Promise<UserProfile | undefined> {
+export async function getLoginProfile(data: JsonObject = {}): Promise<UserProfile | undefined> {
   const nested = isObject(data.data) ? data.data : {};
   const json = [data.user_profile, data.profile, nested.user_profile, nested.profile].find(isObject);
   return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;

@@ -1,6 +1,6 @@
 import { log } from '../log';
 import { hasKeyboard } from '../platform/has_keyboard';
-import { mirrorToLocalStorage } from '../stores/mirror_to_local_storage';
+import { copyToLocalStorage } from '../stores/copy_to_local_storage';
 import { preferences } from '../stores/preferences';
 import { ToastService } from '../ui/toast';
 import { promptInstall } from './install_prompt';
@@ -39,7 +39,7 @@ export async function showStartupPrompts(openAgreement: OpenAgreement) {
     });
     await saveConsent();
   }
-  mirrorToLocalStorage(CONSENT_KEY, 'yes');
+  copyToLocalStorage(CONSENT_KEY, 'yes');
   await promptInstall();
   // The user's records are only on this device, so ask the browser not to evict them. Some browsers ask the user in
   // turn; nothing waits for their choice.

@@ -30,7 +30,7 @@ class LocalMedia {
    * Returns a URL for a file that is still being created. Reads wait for the file, and the browser asks before it
    * closes the tab.
    */
-  addPending(file: Promise<Blob>): string {
+  addWhenReady(file: Promise<Blob>): string {
     const url = PREFIX + randomId();
     const saved = file.then((blob) => this.save(url, blob)).catch((error) => log.warn('文件没有处理成功', error));
     this.pending.set(url, saved);

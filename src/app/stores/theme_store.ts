@@ -1,6 +1,6 @@
 import { reaction } from 'mobx';
 import { observe } from '../observe';
-import { mirrorToLocalStorage } from './mirror_to_local_storage';
+import { copyToLocalStorage } from './copy_to_local_storage';
 import { preferences } from './preferences';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
@@ -49,7 +49,7 @@ class ThemeStore {
     );
     reaction(
       () => this.themeMode,
-      (mode) => mirrorToLocalStorage(KEY, mode === 'system' ? undefined : mode),
+      (mode) => copyToLocalStorage(KEY, mode === 'system' ? undefined : mode),
       { fireImmediately: true },
     );
   }

@@ -7,7 +7,7 @@ const SEARCH_SELECTOR = 'input[type="search"]';
  * and screen reader users would be back at the top of the page. A search continues in the field that replaces its own,
  * as when a phone is rotated.
  */
-export function restoreLostFocus() {
+export function restoreFocusOnRemoval() {
   addEventListener('mousedown', ({ target }) => makeFocusable(target as Element), true);
   let focused: Element | null = null;
   let fallback = focusFallbackOf(null);

@@ -9,8 +9,8 @@ export async function saveMedia(file: Blob): Promise<string> {
 }
 
 /** Stores an image or recording that is still being created. Returns its local URL immediately. */
-export function savePendingMedia(file: Promise<Blob>): string {
-  const localUrl = localMedia.addPending(file);
+export function saveMediaWhenReady(file: Promise<Blob>): string {
+  const localUrl = localMedia.addWhenReady(file);
   void localMedia.whenReady(localUrl).then(() => warnIfNotPersisted(localUrl));
   return localUrl;
 }

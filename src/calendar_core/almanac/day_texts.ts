@@ -25,7 +25,7 @@ export function salaryText({ stem, branch }: Ganzhi) {
 }
 
 /** Returns the pentad, five days of a term: 立春 初候. */
-export function pentadOfTermText(date: AlmanacLunarDate) {
+export function termAndPentadText(date: AlmanacLunarDate) {
   return `${date.currentTerm.name} ${['初候', '二候', '三候'][pentadIndex(date)]}`;
 }
 

@@ -18,7 +18,7 @@ function lunarMonthDisplayName(monthName: string) {
 }
 
 /** Returns the lunar date as pages show it: 冬月初五. */
-export function lunarDayText(date: SolarDate) {
+export function lunarMonthDayText(date: SolarDate) {
   const { lunarMonth, dayName } = LunarDate.ofSolarDate(date);
   return lunarMonthDisplayName(lunarMonth.name) + dayName;
 }

@@ -2,6 +2,7 @@ import type { SolarDate } from '../core/civil';
 import { SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 
+/** The solar term that begins on a day, if any, and the ones before and after it. */
 export interface SolarTermToday {
   /** The term that begins on the day. */
   today?: string;

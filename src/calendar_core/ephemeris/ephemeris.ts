@@ -17,10 +17,10 @@ import {
   type AscendantMidheaven,
   ascendantMidheavenOf,
   type BodyPlace,
-  bodyPlaceOf,
   eclipticPositionOfBody,
   MOON,
   SUN,
+  toBodyPlace,
 } from './places';
 import { type RiseSetTexts, riseSetTexts } from './rise_set';
 import { type FivePlanetTable, fivePlanetTable } from './stations';
@@ -163,7 +163,7 @@ export class Ephemeris {
 
   private placeOf(body: number): BodyPlace {
     const { latitude, longitude } = this.moment.location;
-    return bodyPlaceOf(this.eclipticPosition(body), this.moment.ttDays, latitude, longitude);
+    return toBodyPlace(this.eclipticPosition(body), this.moment.ttDays, latitude, longitude);
   }
 
   /** In the coordinate system of the chart. */

@@ -5,7 +5,7 @@ import { yearCorrectionDays } from './chart_delta_t';
 import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular } from './coordinates';
 import { Ephemeris, EphemerisMoment } from './ephemeris';
 import { apparentStarPositions, type MansionStar } from './mansion_stars';
-import { ascendantMidheavenOf, bodyPlaceAt, bodyPlaceOf, MOON, SUN } from './places';
+import { ascendantMidheavenOf, bodyPlaceAt, MOON, SUN, toBodyPlace } from './places';
 import { planetApparent, planetHeliocentric, plutoSeries } from './planets';
 import { moonApparent, sunApparent } from './sun_moon_places';
 
@@ -123,7 +123,7 @@ test('puts the ascendant on the eastern horizon at every hour and latitude of Ch
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
       const { ascendant } = ascendantMidheavenOf(1, tt, latitude, 122);
-      const place = bodyPlaceOf({ longitude: toRadians(ascendant), latitude: 0, distance: 100 }, tt, latitude, 122);
+      const place = toBodyPlace({ longitude: toRadians(ascendant), latitude: 0, distance: 100 }, tt, latitude, 122);
       const [azimuth, declination] = [place.azimuth, place.declination].map(toRadians);
       expect(Math.cos(azimuth) * Math.cos(toRadians(latitude))).toBeCloseTo(Math.sin(declination), 4);
       expect(place.azimuth).toBeGreaterThan(40);

@@ -53,7 +53,7 @@ export function eclipticPositionOfBody(body: number, flags: TruePointFlags, ttDa
 }
 
 /** Includes the azimuth at a latitude and longitude in degrees. */
-export function bodyPlaceOf(
+export function toBodyPlace(
   ecliptic: SphericalPosition,
   ttDays: number,
   latitude: number,
@@ -85,7 +85,7 @@ export function bodyPlaceAt(
   latitude: number,
   longitude: number,
 ): BodyPlace {
-  return bodyPlaceOf(eclipticPositionOfBody(body, flags, ttDays), ttDays, latitude, longitude);
+  return toBodyPlace(eclipticPositionOfBody(body, flags, ttDays), ttDays, latitude, longitude);
 }
 
 function siderealTimeAtTt(ttDays: number) {

@@ -17,7 +17,7 @@ import {
   type SphericalPosition,
   seenFrom,
 } from './coordinates';
-import { apparentPlace, earthHeliocentric } from './sun_moon_places';
+import { applyNutation, earthHeliocentric } from './sun_moon_places';
 
 const PLUTO = 8;
 
@@ -73,7 +73,7 @@ function plutoEclipticOfDate(t: number): SphericalPosition {
 }
 
 /**
- * Returns the apparent geocentric position of body 1 to 8. `flag` as in `apparentPlace`; `terms` truncates the series.
+ * Returns the apparent geocentric position of body 1 to 8. `flag` as in `applyNutation`; `terms` truncates the series.
  */
 export function planetApparent(body: number, flag: number, ttDays: number, terms = -1): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
@@ -83,7 +83,7 @@ export function planetApparent(body: number, flag: number, ttDays: number, terms
       earthHeliocentric(time, { longitude: count, latitude: count, distance: count }),
     );
   const lightTime = seenAt(t, LIGHT_TIME_TERMS).distance * LIGHT_CENTURIES_PER_AU;
-  return apparentPlace(flag, seenAt(t - lightTime, terms), t);
+  return applyNutation(flag, seenAt(t - lightTime, terms), t);
 }
 
 /** Enough for a light time accurate to the second. */

@@ -35,23 +35,24 @@ export function moonGeocentric(t: number, terms: TermCounts = {}): SphericalPosi
 }
 
 /** Applies the nutation. `flag` 1 returns ecliptic coordinates, 0 right ascension and declination. */
-export function apparentPlace(flag: number, place: SphericalPosition, t: number): SphericalPosition {
+export function applyNutation(flag: number, place: SphericalPosition, t: number): SphericalPosition {
   const nutation = nutationShort(t);
   const ecliptic = { ...place, longitude: normalizeRadians(place.longitude + nutation.longitude) };
   return flag === 1 ? ecliptic : rotateAboutEquinox(ecliptic, meanObliquity(t) + nutation.obliquity);
 }
 
+/** Returns the apparent position of the sun, `ttDays` days of Terrestrial Time after J2000. */
 export function sunApparent(flag: number, ttDays: number): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const lightTime = earthSeries(2, LIGHT_TIME_TERMS, t / 10) * LIGHT_CENTURIES_PER_AU;
   const { longitude, latitude, distance } = earthHeliocentric(t - lightTime);
-  return apparentPlace(flag, { longitude: longitude + Math.PI, latitude: -latitude, distance }, t);
+  return applyNutation(flag, { longitude: longitude + Math.PI, latitude: -latitude, distance }, t);
 }
 
 export function moonApparent(flag: number, ttDays: number): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const lightTime = (moonSeries(2, LIGHT_TIME_TERMS, t) * LIGHT_CENTURIES_PER_AU) / AU_KM;
-  return apparentPlace(flag, moonGeocentric(t - lightTime), t);
+  return applyNutation(flag, moonGeocentric(t - lightTime), t);
 }
 
 /** The light time needs only a rough distance: with 10 terms positions are accurate to 0.001″. */

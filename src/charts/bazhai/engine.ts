@@ -1,6 +1,7 @@
 import type { Luck } from '../../calendar_core/day/attributes';
 
 export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '西', '东北', '北', '西北'] as const;
+/** The trigram and Luo Shu number of each palace, row by row with south at the top. */
 export const PALACE_TRIGRAMS = ['巽四', '离九', '坤二', '震三', '中宫', '兑七', '艮八', '坎一', '乾六'] as const;
 export const CENTER = 4;
 

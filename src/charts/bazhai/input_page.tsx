@@ -6,7 +6,7 @@ import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
 import type { BazhaiInput } from './chart_state';
 import { ORIENTATIONS } from './engine';
-import { bazhaiPersonParams } from './summary';
+import { bazhaiPersonParamKeys } from './summary';
 
 const createForm = () =>
   new ChartFormState(
@@ -17,7 +17,7 @@ const createForm = () =>
         { key: 'gender', label: '卦主性别', options: ['男', '女'] },
         { key: 'year', label: '年份', kind: 'year' },
       ],
-      personParams: bazhaiPersonParams,
+      personParamKeys: bazhaiPersonParamKeys,
     },
   );
 

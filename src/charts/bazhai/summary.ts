@@ -1,4 +1,4 @@
-import type { PersonParams, RecordSummarizer } from '../records/record_params';
+import type { PersonParamKeys, RecordSummarizer } from '../records/record_params';
 
 export const bazhaiSummary: RecordSummarizer = (params) => {
   const [type, group] = [params.text('houseType'), params.text('houseGroup')];
@@ -6,4 +6,4 @@ export const bazhaiSummary: RecordSummarizer = (params) => {
   return [params.text('orientation'), house, params.text('gender'), params.year('year')];
 };
 
-export const bazhaiPersonParams: PersonParams = { gender: 'gender', year: 'year' };
+export const bazhaiPersonParamKeys: PersonParamKeys = { gender: 'gender', year: 'year' };

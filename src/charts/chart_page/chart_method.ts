@@ -14,7 +14,7 @@ import type { DisplaySettings, SettingsSpec } from './display_settings';
  * 1. `<method>/engine/`: a pure function from a plain request to a plain chart, with its tests.
  * 2. `<method>/method.ts` exports one `ChartMethod`, created with `defineChartMethod({…})`. `bazhai/method.ts` is the
  *    smallest example. Build input pages from `forms/form_page.tsx` (a moment, an owner, a matter and option rows) or
- *    from `forms/owner_input_page.tsx` (a person with a birth time).
+ *    from `forms/birth_chart_input_page.tsx` (a person with a birth time).
  * 3. `<method>/summary.ts` defines what a card shows of a saved chart, and which of its parameters are personal data.
  * 4. Add the method to `records/shu_shu_type.ts`, its icon to `method_icon.tsx`, and all of it to `methods.ts`.
  *

@@ -8,7 +8,7 @@ import type { ChartNotesPageState } from './chart_notes_state';
 
 // Lazy, since both show saved charts, which import this file, and only editable notes need the editor.
 const ChartNotesEditor = lazyComponent(async () => (await import('./chart_notes_editor')).ChartNotesEditor);
-export const ChartNoteView = lazyComponent(async () => (await import('./note_view')).ChartNoteView);
+export const LazyChartNoteView = lazyComponent(async () => (await import('./note_view')).ChartNoteView);
 
 interface ChartNotesPageProps {
   state: ChartNotesPageState;
@@ -25,7 +25,7 @@ export const ChartNotesPage = observer(function ChartNotesPage({ state, title, r
     <div className={styles.page} onKeyDown={saveByKey}>
       <section className={styles.note} aria-label={title}>
         {readOnly ? (
-          <ChartNoteView key={state.version} note={state.note} />
+          <LazyChartNoteView key={state.version} note={state.note} />
         ) : (
           <NoteEditor state={state} version={state.version} />
         )}

@@ -2,7 +2,7 @@ import { reaction, runInAction } from 'mobx';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
 import type { Lifetime } from '../../app/ui/lifetime';
-import { showSavedToast } from '../../app/ui/show_saved_toast';
+import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import { mergeNotes, withTombstones } from '../../documents/merge_notes';
 import { type ChartRecordStore, chartRecords } from '../records/chart_record_store';
@@ -82,7 +82,7 @@ export class ChartNotesPageState {
     const missing = await localMedia.countMissing(this.note ?? '').catch(() => 0);
     runInAction(() => (this.saving = false));
     if (missing) ToastService.warning(`笔记已保存，但其中 ${missing} 个图片或音频没有保存在这台设备上`);
-    else showSavedToast(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
+    else showSavedLocallyToast(this.version === version ? '笔记已保存' : '笔记已保存，并与先前保存的内容合并');
     return true;
   }
 

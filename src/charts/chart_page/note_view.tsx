@@ -13,7 +13,7 @@ export const ChartNoteView = ({ note }: { note?: string }) => (
 );
 
 /** A chart embedded in another user's post. It opens read-only, from the data in the post. */
-export function EmbeddedChartCard({ block }: { block: DivinationRecordBlock }) {
+export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
   const { title, shushu: method, divinationDatetime: time, divinationParams: params, resultData } = block;
   const open = () => {
     if (!resultData) return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });

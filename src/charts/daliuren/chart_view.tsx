@@ -3,7 +3,7 @@ import { Card } from '../../app/ui/card';
 import { isWide } from '../../app/ui/use_layout';
 import type { ChartViewProps } from '../chart_page/chart_method';
 import { ChartPanes } from '../components/chart_panes';
-import { FactRow } from '../components/fact_row';
+import { FactColumns } from '../components/fact_columns';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
 import { ShenshaLine } from '../components/shensha_line';
 import { VisuallyHiddenList } from '../components/visually_hidden';
@@ -79,7 +79,7 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenCh
   };
   return (
     <Card className={styles.years}>
-      <FactRow facts={facts} tints={TINTS} />
+      <FactColumns facts={facts} tints={TINTS} />
       <ShenshaLine time={request.divineTime} short={short} />
     </Card>
   );

@@ -11,7 +11,7 @@ import {
   NOBLE_METHODS,
   NOBLE_TYPES,
 } from './engine/request';
-import { daliurenPersonParams } from './summary';
+import { daliurenPersonParamKeys } from './summary';
 
 type Choices = DaliurenOptions & Pick<DaliurenRequest, 'selectedYear' | 'selectedGender'>;
 
@@ -35,7 +35,7 @@ const createForm = () =>
           randomMax: 12,
         },
       ],
-      personParams: daliurenPersonParams,
+      personParamKeys: daliurenPersonParamKeys,
     },
   );
 

@@ -1,4 +1,4 @@
-import type { PersonParams, RecordSummarizer } from '../records/record_params';
+import type { PersonParamKeys, RecordSummarizer } from '../records/record_params';
 import { daliurenMethodTexts, initialDaliurenOptions } from './engine/request';
 
 export const daliurenSummary: RecordSummarizer = (params) => {
@@ -10,7 +10,7 @@ export const daliurenSummary: RecordSummarizer = (params) => {
   ];
 };
 
-export const daliurenPersonParams: PersonParams = {
+export const daliurenPersonParamKeys: PersonParamKeys = {
   name: 'characterName',
   gender: 'selectedGender',
   birthTime: 'characterBirthTime',

@@ -226,7 +226,10 @@ test('uses corrections that the library has made since a person was picked', asy
     ...born('1963-03-04 12:00'),
   });
   await birthRecords.save(person);
-  const form = new ChartFormState({ gender: '男', year: 2000 }, { personParams: { gender: 'gender', year: 'year' } });
+  const form = new ChartFormState(
+    { gender: '男', year: 2000 },
+    { personParamKeys: { gender: 'gender', year: 'year' } },
+  );
   form.setOwner(person);
   form.setChoice('year', 1964);
   await birthRecords.update('1', { notes: '长女' });
@@ -240,7 +243,7 @@ test('uses corrections that the library has made since a person was picked', asy
 test('resets the choices taken from a person with that person, but preserves later changes', () => {
   const form = new ChartFormState(
     { gender: '男', year: 0, way: '时间' },
-    { personParams: { gender: 'gender', year: 'year' } },
+    { personParamKeys: { gender: 'gender', year: 'year' } },
   );
   const client = new BirthRecord({
     id: '7',

@@ -43,7 +43,7 @@ export const placeholderOwner = (): ChartOwner => ({
 export const parseGender = (text: unknown): Gender => (text === '女' ? '女' : '男');
 
 /** Creates the record of a birth chart, with what the method adds for its cards. */
-export const birthChartDraft = (owner: ChartOwner, params: ChartParams): RecordDraft => ({
+export const birthChartRecordDraft = (owner: ChartOwner, params: ChartParams): RecordDraft => ({
   owner: owner.name === UNNAMED ? undefined : owner.name,
   time: owner.birthTime,
   params: {

@@ -1,4 +1,4 @@
-import { showSavedToast } from '../../app/ui/show_saved_toast';
+import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -53,7 +53,7 @@ export class PersonUpsert {
     const saving = stored
       ? people.update(stored.id, birth)
       : people.save(new BirthRecord({ id: this.storedId, name: name.trim(), category, ...birth }));
-    if (await saving) showSavedToast('已保存到命库');
+    if (await saving) showSavedLocallyToast('已保存到命库');
     else ToastService.error(people.errorText('保存到命库失败'));
   }
 

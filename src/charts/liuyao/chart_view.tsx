@@ -5,7 +5,7 @@ import { isWide } from '../../app/ui/use_layout';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 import type { ChartViewProps } from '../chart_page/chart_method';
 import { ChartPanes } from '../components/chart_panes';
-import { FactRow } from '../components/fact_row';
+import { FactColumns } from '../components/fact_columns';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
 import { HexagramText } from '../components/hexagram_text';
 import { ShenshaLine } from '../components/shensha_line';
@@ -43,7 +43,7 @@ function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState;
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (
     <Card className={styles.terms}>
-      <FactRow facts={{ 节气: SolarTerm.inForceAt(time).name, 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
+      <FactColumns facts={{ 节气: SolarTerm.inForceAt(time).name, 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
       <ShenshaLine time={time} short={short} />
     </Card>
   );

@@ -9,9 +9,9 @@ import type { InputPageProps } from '../chart_page/chart_method';
 import { numberCastingHelp, TIME_CASTING_HELP } from '../forms/casting_help';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
-import { FormField } from '../forms/form_rows';
+import { FormControlRow } from '../forms/form_rows';
 import { HexagramEditor } from '../forms/hexagram_editor';
-import { Coins } from './coins';
+import { CoinTossPanel } from './coin_toss_panel';
 import type { CoinThrow, LiuyaoRequest } from './engine/cast';
 
 interface LiuyaoChoices {
@@ -81,8 +81,10 @@ export const LiuyaoInputPage = observer(function LiuyaoInputPage({ start }: Inpu
           }}
         />
       )}
-      {method === '摇卦' && <Coins throws={throws} onThrow={addThrow} onRestart={() => form.setChoice('throws', [])} />}
-      {method === '时间' && <FormField label="时间类型">农历</FormField>}
+      {method === '摇卦' && (
+        <CoinTossPanel throws={throws} onThrow={addThrow} onRestart={() => form.setChoice('throws', [])} />
+      )}
+      {method === '时间' && <FormControlRow label="时间类型">农历</FormControlRow>}
     </ChartFormPage>
   );
 });

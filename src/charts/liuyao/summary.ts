@@ -1,5 +1,5 @@
-import type { PersonParams, RecordSummarizer } from '../records/record_params';
+import type { PersonParamKeys, RecordSummarizer } from '../records/record_params';
 
 export const liuyaoSummary: RecordSummarizer = (params) => [params.text('qiGuaMethod')];
 
-export const liuyaoPersonParams: PersonParams = { name: 'guestInfo' };
+export const liuyaoPersonParamKeys: PersonParamKeys = { name: 'guestInfo' };

@@ -5,7 +5,7 @@ import type { InputPageProps } from '../chart_page/chart_method';
 import { numberCastingHelp, TIME_CASTING_HELP } from '../forms/casting_help';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
-import { FormField } from '../forms/form_rows';
+import { FormControlRow } from '../forms/form_rows';
 import { HexagramEditor } from '../forms/hexagram_editor';
 import type { MeihuaRequest } from './engine/cast';
 
@@ -57,7 +57,7 @@ export const MeihuaInputPage = observer(function MeihuaInputPage({ start }: Inpu
           }}
         />
       )}
-      {method === '时间' && <FormField label="时间类型">农历</FormField>}
+      {method === '时间' && <FormControlRow label="时间类型">农历</FormControlRow>}
     </ChartFormPage>
   );
 });

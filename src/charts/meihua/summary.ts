@@ -1,5 +1,5 @@
-import type { PersonParams, RecordSummarizer } from '../records/record_params';
+import type { PersonParamKeys, RecordSummarizer } from '../records/record_params';
 
 export const meihuaSummary: RecordSummarizer = (params) => [params.text('qiGuaMethod')];
 
-export const meihuaPersonParams: PersonParams = { name: 'guaZhu' };
+export const meihuaPersonParamKeys: PersonParamKeys = { name: 'guaZhu' };

@@ -9,12 +9,12 @@ import { ZoomFrame } from '../components/zoom_frame';
 import styles from './board.module.css';
 import type { QizhengChartState } from './chart_state';
 import { isShown } from './engine/settings';
-import { openBodySheet, openPalaceShensha } from './sheets';
+import { openBodiesSheet, openPalaceShensha } from './sheets';
 import { AngleLine, hasAngleLine } from './wheel/angle_line';
 import { drawWheel, needsSky } from './wheel/draw_wheel';
 import type { SkyPainters } from './wheel/sky_painters';
-import { WheelCanvas } from './wheel/wheel_canvas';
 import { WheelGestures } from './wheel/wheel_gestures';
+import { WheelRenderer } from './wheel/wheel_renderer';
 
 const skyPainters = lazyImport(() => import('./wheel/sky_painters'));
 
@@ -32,17 +32,17 @@ export const QizhengBoard = observer(function QizhengBoard({ state }: { state: Q
 const Board = observer(function Board({ state, sky }: { state: QizhengChartState; sky?: SkyPainters }) {
   const { chart, owner, isComparing, turnedPalace, settings } = state;
   const pen = drawWheel({ chart, owner, showsSecondMoment: isComparing, turnedPalace, dark: themeStore.dark }, sky);
-  const canvas = useScreen(() => new WheelCanvas());
-  const gestures = useScreen(() => new WheelGestures(state, canvas));
-  useLayoutEffect(() => canvas.show(pen), [canvas, pen]);
+  const renderer = useScreen(() => new WheelRenderer());
+  const gestures = useScreen(() => new WheelGestures(state, renderer));
+  useLayoutEffect(() => renderer.show(pen), [renderer, pen]);
   const isNight = settings.theme === '星官政余';
   const hasAngles = hasAngleLine(settings);
   return (
-    <section ref={canvas.frame} className={styles.board} aria-label="星盘" data-night={isNight || undefined}>
-      <ZoomFrame target={canvas} onDoubleTap={gestures.undoTap}>
+    <section ref={renderer.frame} className={styles.board} aria-label="星盘" data-night={isNight || undefined}>
+      <ZoomFrame target={renderer} onDoubleTap={gestures.undoTap}>
         <div ref={gestures.wheel} className={styles.wheel} data-turns={hasAngles || undefined}>
-          <canvas ref={canvas.baseCanvas} />
-          <canvas ref={canvas.detailCanvas} className={styles.part} hidden />
+          <canvas ref={renderer.baseCanvas} />
+          <canvas ref={renderer.detailCanvas} className={styles.part} hidden />
           {hasAngles && <AngleLine state={state} className={styles.angles} />}
         </div>
       </ZoomFrame>
@@ -63,7 +63,7 @@ const KeyboardBar = observer(function KeyboardBar({ state }: { state: QizhengCha
           </button>
         ))}
       {isShown(settings, '星耀参数') && (
-        <button type="button" onClick={() => openBodySheet(state)}>
+        <button type="button" onClick={() => openBodiesSheet(state)}>
           星耀参数
         </button>
       )}

@@ -1,7 +1,7 @@
 import type { InputPageProps } from '../chart_page/chart_method';
+import { BirthChartInputPage } from '../forms/birth_chart_input_page';
 import type { ChartOwner } from '../forms/chart_owner';
-import { OwnerInputPage } from '../forms/owner_input_page';
 
 export const QizhengInputPage = ({ start }: InputPageProps<ChartOwner>) => (
-  <OwnerInputPage start={start} startLabel="开始排盘" />
+  <BirthChartInputPage start={start} startLabel="开始排盘" />
 );

@@ -6,7 +6,7 @@ import { themeStore } from '../../app/stores/theme_store';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 import { BRANCHES } from '../../calendar_core/core/cycle';
 import type { QizhengChartState } from './chart_state';
-import type { ShenshaRing } from './engine/chart';
+import type { ShenshaRingName } from './engine/chart';
 import { BODIES, fixed2 } from './engine/tables';
 import styles from './sheets.module.css';
 import { shenshaNote } from './shensha_notes';
@@ -25,7 +25,7 @@ function openCard(title: string, content: ReactNode) {
 }
 
 /** 神煞注解: shows the shensha of a palace, counted from 子, with their meanings. */
-export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRing) {
+export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRingName) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
   const names = chart.shensha[ring][palace];
   openCard(
@@ -49,7 +49,7 @@ export function openPalaceShensha({ chart }: QizhengChartState, palace: number, 
 }
 
 /** 星耀参数: position, motion and labels of each body, and the bodies that share its lord. */
-export const openBodySheet = (state: QizhengChartState) => openCard('星耀参数', <BodyList state={state} />);
+export const openBodiesSheet = (state: QizhengChartState) => openCard('星耀参数', <BodyList state={state} />);
 
 const BodyList = observer(function BodyList({ state: { chart } }: { state: QizhengChartState }) {
   const palette = wheelPalette(themeStore.dark);

@@ -9,7 +9,7 @@ interface NamedPlace extends SkyPlace {
   readonly name: string;
 }
 
-export interface HorizonLine {
+export interface HorizonGridLine {
   readonly places: readonly SkyPlace[];
   readonly labels: readonly NamedPlace[];
 }
@@ -21,7 +21,7 @@ export interface SkyChart {
   readonly terms: readonly NamedPlace[];
   readonly asterisms: readonly PlacedGroup[];
   /** The horizon of the place of birth, if it is shown. */
-  readonly horizon: readonly HorizonLine[];
+  readonly horizon: readonly HorizonGridLine[];
   /** Ascensions of the determinant stars of the mansions, and of 子. */
   readonly hours: readonly number[];
   readonly ziAscension: number;
@@ -80,7 +80,7 @@ const termPlaces = (obliquity: number): NamedPlace[] =>
   });
 
 /** Returns six circles through the zenith and nine of equal altitude. */
-function horizonGrid(latitude: number): HorizonLine[] {
+function horizonGrid(latitude: number): HorizonGridLine[] {
   const place = (altitude: number, azimuth: number) => horizonPlace(altitude, azimuth, latitude);
   const upright = [0, 30, 60, 90, 120, 150].map((azimuth) => ({
     places: Array.from({ length: 37 }, (_, step) => place(step * 5, azimuth)),

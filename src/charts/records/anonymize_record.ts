@@ -12,7 +12,7 @@ export function listPersonalData({
   shuShuType,
   paiPanParams,
 }: ChartRecord): string[] {
-  const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).personParams ?? {};
+  const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).personParamKeys ?? {};
   const has = (key: string) => paiPanParams[key] != null;
   const isYearKnown = isYearOfBirth(Number(paiPanParams[year]), qiGuaTime);
   const isBirth = paiPanParams[birthTime] === qiGuaTime.toIso();
@@ -34,7 +34,7 @@ const ANONYMOUS_NAME = '某某';
 /** Removes the person's name and place. Keeps coordinates if the chart can't be cast without them. */
 export function anonymizeRecord(record: ChartRecord): ChartRecord {
   const { guaZhu, qiGuaShiXiang: matter, shuShuType, paiPanParams } = record;
-  const { name, city } = methodOf(shuShuType).personParams ?? {};
+  const { name, city } = methodOf(shuShuType).personParamKeys ?? {};
   const hidden = [name, city, ...(needsPlace(record) ? [] : ['latitude', 'longitude'])];
   const client = clientOf(record);
   const names = [guaZhu, client?.name, ...(client?.former ?? []).map((before) => before.name)].flatMap(

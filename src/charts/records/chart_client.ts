@@ -8,7 +8,7 @@ import {
 } from '../../people/birth_records';
 import { methodOf } from '../methods';
 import type { ChartParams, ChartRecord } from './chart_record';
-import { BIRTH_PARAMS, paramsOfPerson, UNNAMED } from './record_params';
+import { BIRTH_PARAM_KEYS, genderAndYearParams, UNNAMED } from './record_params';
 import { ShuShuType } from './shu_shu_type';
 
 // Finds the client: the person in the library for whom a chart was cast. Its record identifies them by the person who
@@ -29,7 +29,7 @@ function birthIn(record: ChartRecord): PersonIdentity | undefined {
 }
 
 function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): PersonIdentity | undefined {
-  const { birthTime = '', gender = '' } = methodOf(shuShuType).personParams ?? {};
+  const { birthTime = '', gender = '' } = methodOf(shuShuType).personParamKeys ?? {};
   const birthDate = LocalDateTime.tryParse(String(params[birthTime] ?? ''));
   const sex = params[gender];
   return birthDate && typeof sex === 'string' ? { name: '', gender: sex, birthDate } : undefined;
@@ -69,7 +69,7 @@ export function withCurrentClient(record: ChartRecord): ChartRecord {
   if (!client || isCorrectedOnOtherDevice(record, client)) return record;
   const { id, name, gender, birthDate } = client;
   const earlier = client.former.filter((one) => birthRecords.findByIdentity(one) === client); // otherwise a twin by now
-  const { name: key } = methodOf(record.shuShuType).personParams ?? {};
+  const { name: key } = methodOf(record.shuShuType).personParamKeys ?? {};
   const paiPanParams = { ...record.paiPanParams, ...(key && { [key]: name }) };
   return record.copyWith({ person: { id, name, gender, birthDate, earlier }, guaZhu: name, paiPanParams });
 }
@@ -79,7 +79,7 @@ const isCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRecord) 
   person?.id !== client.id && !!person?.earlier?.some((before) => isSameIdentity(before, client));
 
 /** Whether a chart was cast for a birth, not for a question. */
-export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParams === BIRTH_PARAMS;
+export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParamKeys === BIRTH_PARAM_KEYS;
 
 /** Whether the chart depends on the place of birth. */
 export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
@@ -109,8 +109,8 @@ const hasOutdatedYear = (record: ChartRecord, client: BirthRecord) =>
 
 /** Returns the personal data in the chart of a question, for methods that ask for a year of birth. */
 function yearParams({ shuShuType }: ChartRecord, person: PersonIdentity): ChartParams | undefined {
-  const keys = methodOf(shuShuType).personParams;
-  return keys?.year && person.birthDate ? paramsOfPerson(person, keys) : undefined;
+  const keys = methodOf(shuShuType).personParamKeys;
+  return keys?.year && person.birthDate ? genderAndYearParams(person, keys) : undefined;
 }
 
 function matchesYearOf(record: ChartRecord, person?: PersonIdentity): boolean {

@@ -1,5 +1,5 @@
-import { digestOf } from '../../app/digest';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
+import { md5Of } from '../../app/md5_of';
 import { FieldReader, serializeRecord, timeFields } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type PersonIdentity, parseIdentity, serializeIdentity } from '../../people/birth_records';
@@ -69,7 +69,7 @@ export class ChartRecord implements ChartRecordFields {
     // Serialized manually, since objects list integer-like keys first.
     const json = `{${sorted.map(([key, value]) => serializeRecord({ [key]: value ?? null }).slice(1, -1)).join(',')}}`;
     const stamp = `${time.toIso().slice(0, 19)}.000`;
-    return digestOf(`${type.code}_${stamp}_${json}`);
+    return md5Of(`${type.code}_${stamp}_${json}`);
   }
 
   static fromJson(json: JsonObject): ChartRecord {

@@ -2,7 +2,7 @@ import { pickFile, saveFile } from '../../app/platform/files';
 import { confirmDialog, DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
-import { showSavedToast } from '../../app/ui/show_saved_toast';
+import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import { chartRecords } from './chart_record_store';
 import { exportChartRecords, type ImportMode, importChartRecords } from './import_export';
@@ -54,7 +54,7 @@ export async function runImport() {
   if (result.updated) lines.push(`更新: ${result.updated} 条`);
   if (result.failed) lines.push(`失败: ${result.failed} 条`);
   if (result.lostFiles) lines.push(`未能恢复的图片和音频: ${result.lostFiles} 个`);
-  showSavedToast(lines.join('\n'));
+  showSavedLocallyToast(lines.join('\n'));
 }
 
 /** Prevents a misplaced tap from deleting all charts with their notes. */

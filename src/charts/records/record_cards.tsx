@@ -16,7 +16,7 @@ import type { ChartRecord } from './chart_record';
 import { chartRecords } from './chart_record_store';
 import styles from './record_cards.module.css';
 import type { RecordListState } from './record_list_state';
-import { recordName, recordSummary, recordTitle } from './record_summary';
+import { recordSummary, recordTitle, recordTitleWithOwner } from './record_summary';
 import type { ShuShuType } from './shu_shu_type';
 
 interface SavedRecordCardProps {
@@ -37,7 +37,7 @@ const DeleteButton = ({ record }: { record: ChartRecord }) => (
   <IconButton
     icon="trash"
     size={20}
-    label={`删除 ${recordName(record)}`}
+    label={`删除 ${recordTitleWithOwner(record)}`}
     onClick={() => confirmDeleteChartRecord(record)}
   />
 );
@@ -170,7 +170,7 @@ const momentText = (moment: LocalDateTime) =>
   `${moment.isSolarTime ? '' : chinaTimeLabel()} ${moment.longDateText} ${moment.clockText}`.trim();
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
-  const text = `确定要删除"${truncate(recordName(record))}"记录吗？此操作无法撤销。`;
+  const text = `确定要删除"${truncate(recordTitleWithOwner(record))}"记录吗？此操作无法撤销。`;
   if (!(await confirmDialog({ title: '确认删除', text, confirmLabel: '删除', danger: true }))) return;
   if (await chartRecords.delete(record.id)) ToastService.success('记录已删除');
   else ToastService.error(chartRecords.errorText('删除失败'));

@@ -7,7 +7,7 @@ import type { ChartParams, ChartRecord } from './chart_record';
 export type RecordSummarizer = (params: RecordParams) => (string | undefined)[];
 
 /** Keys of personal data among the parameters of a method's records. */
-export interface PersonParams {
+export interface PersonParamKeys {
   /** Some records repeat the name in `guaZhu` here. */
   name?: string;
   gender?: string;
@@ -18,10 +18,15 @@ export interface PersonParams {
 }
 
 /** Keys shared by all charts of births. */
-export const BIRTH_PARAMS: PersonParams = { name: 'name', gender: 'gender', birthTime: 'birthTime', city: 'city' };
+export const BIRTH_PARAM_KEYS: PersonParamKeys = {
+  name: 'name',
+  gender: 'gender',
+  birthTime: 'birthTime',
+  city: 'city',
+};
 
 /** Returns a person's gender and year of birth, which begins at 立春, under the keys of a method. */
-export const paramsOfPerson = ({ gender, birthDate }: PersonIdentity, keys: PersonParams): ChartParams => ({
+export const genderAndYearParams = ({ gender, birthDate }: PersonIdentity, keys: PersonParamKeys): ChartParams => ({
   ...(keys.gender && (gender === '男' || gender === '女') && { [keys.gender]: gender }),
   ...(keys.year && birthDate && { [keys.year]: pillarYearAt(birthDate) }),
 });

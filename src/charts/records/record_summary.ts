@@ -18,5 +18,5 @@ export function recordTitle(record: ChartRecord): string {
 }
 
 /** Returns owner and matter, to identify a chart outside its card. Many have the same matter. */
-export const recordName = (record: ChartRecord) =>
+export const recordTitleWithOwner = (record: ChartRecord) =>
   [...new Set([ownerName(record), recordTitle(record)])].filter(Boolean).join('：');

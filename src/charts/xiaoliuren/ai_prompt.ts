@@ -1,9 +1,9 @@
 import { buildPrompt, fact, nextDayNote, pillarFacts, timeFact } from '../chart_page/prompt_builder';
 import type { DaojiaChartState, JiangshiChartState } from './chart_states';
 import type { XiaoliurenPalaceEntry } from './engine/jiangshi';
-import type { Palace, XiaoliurenPalaceAttribute } from './engine/palaces';
+import type { PalaceName, XiaoliurenPalaceAttribute } from './engine/palaces';
 
-const PROMPT_PALACES: readonly Palace[] = ['大安', '速喜', '赤口', '小吉', '空亡'];
+const PROMPT_PALACES: readonly PalaceName[] = ['大安', '速喜', '赤口', '小吉', '空亡'];
 const METHOD_LABELS: Record<string, string> = { time: '时间起卦', number: '数字起卦' }; // old records have others
 const RELATION_LABELS = { tianRenRelationship: '天-人', diRenRelationship: '地-人', tianDiRelationship: '天-地' };
 const PLATE_LABELS = { tianPan: '天盘', diPan: '地盘', renPan: '人盘' };
@@ -25,7 +25,7 @@ export function jiangshiAiPrompt({ chart, time }: JiangshiChartState) {
   ]);
 }
 
-function palaceFact(name: Palace, palace: XiaoliurenPalaceEntry) {
+function palaceFact(name: PalaceName, palace: XiaoliurenPalaceEntry) {
   const { liuShen, liuXing, diZhi, wuXing, property, liuQin, selfLiuQin, shenSha } = palace;
   const relatives = `${liuQin}${selfLiuQin && `（自身六亲=${selfLiuQin}）`}`;
   const branch = `${diZhi}(${wuXing}/${property})`;

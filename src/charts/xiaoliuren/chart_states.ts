@@ -4,7 +4,7 @@ import type { TimeScale } from '../../calendar_core/day/energy';
 import { type DaojiaRequest, daojiaNumbers, type JiangshiRequest } from './engine/cast';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import type { XiaoliurenJiangshiResult } from './engine/jiangshi';
-import type { Palace } from './engine/palaces';
+import type { PalaceName } from './engine/palaces';
 import type { RestoredRequest } from './record';
 
 const TAP_INTERVAL_MS = 3000;
@@ -34,7 +34,7 @@ export class DaojiaChartState {
     observe(this);
   }
 
-  get palaces(): Palace[] {
+  get palaces(): PalaceName[] {
     return [this.chart.tianGong, this.chart.diGong, this.chart.renGong];
   }
 
@@ -64,7 +64,7 @@ export class DaojiaChartState {
 }
 
 export class JiangshiChartState {
-  selected: Palace = '留连';
+  selected: PalaceName = '留连';
   readonly time: LocalDateTime;
 
   constructor(
@@ -75,7 +75,7 @@ export class JiangshiChartState {
     observe(this);
   }
 
-  select(palace: Palace) {
+  select(palace: PalaceName) {
     this.selected = palace;
   }
 }

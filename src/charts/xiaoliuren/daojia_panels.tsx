@@ -3,7 +3,7 @@ import type { IconName } from '../../app/ui/icon';
 import styles from './daojia_panels.module.css';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import { eightDirections } from './engine/eight_directions';
-import type { Palace } from './engine/palaces';
+import type { PalaceName } from './engine/palaces';
 import { daojiaPalaceColors, trigramColor } from './palace_colors';
 
 interface PanelProps {
@@ -36,7 +36,7 @@ function Chips({ title, palaces, trigram }: { title: string; palaces: readonly s
     <div className={styles.row}>
       <b>{title}</b>
       {palaces.map((palace, i) => (
-        <Fragment key={i}>{chip(palace, daojiaPalaceColors[palace as Palace] ?? daojiaPalaceColors.留连)}</Fragment>
+        <Fragment key={i}>{chip(palace, daojiaPalaceColors[palace as PalaceName] ?? daojiaPalaceColors.留连)}</Fragment>
       ))}
       {trigram && chip(trigram, trigramColor(trigram))}
     </div>
@@ -61,7 +61,7 @@ function Ring({ cells, children }: { cells: ReturnType<typeof eightDirections>; 
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (
         <p key={RING_AREAS[i]} style={{ gridArea: RING_AREAS[i] }}>
-          <b style={{ color: daojiaPalaceColors[palace as Palace] }}>{palace}</b>
+          <b style={{ color: daojiaPalaceColors[palace as PalaceName] }}>{palace}</b>
           <b style={{ color: trigramColor(trigram) }}>{trigram}</b>
         </p>
       ))}

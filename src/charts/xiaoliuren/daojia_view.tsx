@@ -8,7 +8,7 @@ import { isWide } from '../../app/ui/use_layout';
 import type { ChartViewProps } from '../chart_page/chart_method';
 import type { DisplaySettings } from '../chart_page/display_settings';
 import { ChartPanes } from '../components/chart_panes';
-import { FactRow } from '../components/fact_row';
+import { FactColumns } from '../components/fact_columns';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';
 import type { DaojiaChartState } from './chart_states';
 import { DAOJIA_PANELS } from './daojia_panels';
@@ -41,7 +41,7 @@ export const DaojiaChartView = observer(function DaojiaChartView(props: ChartVie
       text={
         <>
           <Card>
-            <FactRow
+            <FactColumns
               facts={{
                 天人: tianRenRelationship,
                 地人: diRenRelationship,

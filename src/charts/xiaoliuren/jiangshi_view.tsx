@@ -9,14 +9,14 @@ import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_bl
 import type { JiangshiChartState } from './chart_states';
 import type { XiaoliurenJiangshiResult, XiaoliurenPalaceEntry } from './engine/jiangshi';
 import { jiangshiPalaceLore } from './engine/palace_lore';
-import type { Palace } from './engine/palaces';
+import type { PalaceName } from './engine/palaces';
 import styles from './jiangshi_view.module.css';
 import { xiaoliurenMethodText } from './method_text';
 import { PalaceBoard, PalaceCell } from './palace_board';
 import { branchColor, jiangshiPalaceColors, spiritColor } from './palace_colors';
 
 /** Palaces by their position on the fingers of a hand. */
-const HAND: Palace[] = ['留连', '速喜', '赤口', '大安', '空亡', '小吉'];
+const HAND: PalaceName[] = ['留连', '速喜', '赤口', '大安', '空亡', '小吉'];
 
 export function JiangshiChartView({ state, settings }: ChartViewProps<JiangshiChartState>) {
   const { chart, time } = state;
@@ -70,7 +70,7 @@ const PalaceText = observer(function PalaceText({ state: { selected } }: { state
   );
 });
 
-function cellContentOf(chart: XiaoliurenJiangshiResult, palace: Palace, settings: DisplaySettings) {
+function cellContentOf(chart: XiaoliurenJiangshiResult, palace: PalaceName, settings: DisplaySettings) {
   const entry = chart.palaces[palace];
   const tint = jiangshiPalaceColors[palace];
   const colorIfEnabled = (kind: string, value: string) =>

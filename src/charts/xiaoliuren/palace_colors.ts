@@ -1,10 +1,10 @@
 import { EarthlyBranch, type FiveElement } from '../../calendar_core/core/cycle';
 import { trigramNamed } from '../casting/hexagrams';
 import { smallElementColor } from '../components/element_color';
-import type { Palace } from './engine/palaces';
+import type { PalaceName } from './engine/palaces';
 
 /** Colors of the palaces by their element. 留连 is earth like 空亡, but has its own color. */
-export const daojiaPalaceColors: Record<Palace, string> = {
+export const daojiaPalaceColors: Record<PalaceName, string> = {
   大安: smallElementColor('木'),
   留连: 'var(--orange)',
   速喜: smallElementColor('火'),
@@ -13,7 +13,7 @@ export const daojiaPalaceColors: Record<Palace, string> = {
   空亡: smallElementColor('土'),
 };
 
-export const jiangshiPalaceColors: Record<Palace, string> = {
+export const jiangshiPalaceColors: Record<PalaceName, string> = {
   大安: smallElementColor('木'),
   留连: smallElementColor('水'),
   速喜: smallElementColor('火'),

@@ -12,7 +12,7 @@ import type { ChartRecord } from '../records/chart_record';
 import { UNNAMED } from '../records/record_params';
 import type { ZiweiBoardState, ZiweiChartState } from './chart_state';
 import type { Astrolabe, Palace } from './engine/model';
-import { mutagenNames, translateKey } from './engine/names';
+import { mutagenKeys, translateKey } from './engine/names';
 import { starsOf } from './engine/palaces';
 import { flightTexts } from './palace_texts';
 import { decadesOf } from './period_lists';
@@ -76,7 +76,7 @@ function mutagenLines({ birthYear, rawDates, palaces }: Astrolabe) {
   const allStars = palaces.flatMap((palace) => starsOf(palace).map((star) => ({ ...star, palace })));
   return [
     fact('生年天干', isOfPillar ? stem : `${stem}（星曜以正月初一换年，四柱以立春换年）`),
-    ...mutagenNames.map((mutagen) => {
+    ...mutagenKeys.map((mutagen) => {
       const stars = allStars.filter((star) => star.mutagen === mutagen);
       const texts = stars.map(({ name, palace }) => `${translateKey(name)}（${translateKey(palace.name)}）`);
       return fact(`化${translateKey(mutagen)}`, texts.join('、'));

@@ -6,7 +6,7 @@ import { smallElementColor } from '../components/element_color';
 import { VisuallyHidden } from '../components/visually_hidden';
 import styles from './board_center.module.css';
 import { LAYERS, type ZiweiBoardState } from './chart_state';
-import { mutagenNames, translateKey } from './engine/names';
+import { mutagenKeys, translateKey } from './engine/names';
 import { MutagenArrow, mutagenLetterOf } from './stars';
 
 const STEPS = [
@@ -94,7 +94,7 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
         飞化
         <span>
           <span className={hasLetters ? styles.long : undefined}>四化色:</span>
-          {mutagenNames.map((mutagen) => (
+          {mutagenKeys.map((mutagen) => (
             <b key={mutagen} data-mutagen={mutagen}>
               {translateKey(mutagen)}
               {hasLetters && mutagenLetterOf(mutagen)}

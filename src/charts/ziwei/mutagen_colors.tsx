@@ -6,7 +6,7 @@ import { useClose } from '../../app/shell/layers';
 import { openDialog } from '../../app/shell/open';
 import { Button } from '../../app/ui/button';
 import type { DisplaySettings } from '../chart_page/display_settings';
-import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import { type Mutagen, mutagenKeys, translateKey } from './engine/names';
 import styles from './mutagen_colors.module.css';
 
 /** The usual color of each mutagen, and one that is easier to distinguish, which the user can change. */
@@ -37,7 +37,7 @@ export function saveMutagenColor(settings: DisplaySettings, mutagen: Mutagen, co
 export function mutagenColorStyles(settings: DisplaySettings) {
   const isDistinct = settings.isOn('ziwei_color_weak_mode');
   const colorOf = (mutagen: Mutagen) => (isDistinct ? distinctColorOf(settings, mutagen) : COLORS[mutagen].usual);
-  return Object.fromEntries(mutagenNames.map((mutagen) => [`--${mutagen}`, colorOf(mutagen)]));
+  return Object.fromEntries(mutagenKeys.map((mutagen) => [`--${mutagen}`, colorOf(mutagen)]));
 }
 
 export const MutagenColorRow = observer(function MutagenColorRow({ settings }: { settings: DisplaySettings }) {
@@ -49,7 +49,7 @@ export const MutagenColorRow = observer(function MutagenColorRow({ settings }: {
   return (
     <div className={styles.row}>
       自定义四化色
-      {mutagenNames.map((mutagen) => (
+      {mutagenKeys.map((mutagen) => (
         <button key={mutagen} type="button" onClick={() => pick(mutagen)}>
           <i style={{ background: distinctColorOf(settings, mutagen) }} />
           {translateKey(mutagen)}

@@ -1,5 +1,5 @@
 import type { PeriodName, ZiweiBoardState } from './chart_state';
-import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import { type Mutagen, mutagenKeys, translateKey } from './engine/names';
 import { palaceNamesFrom, palaceShortName, relatedPalaceIndexes, starsOf } from './engine/palaces';
 
 // Texts of the palaces apart from their stars. They depend on the chart, the selected periods and the selected palace.
@@ -81,7 +81,7 @@ export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
   return chart.palaces.flatMap((_, from) => {
     const to = (from + 6) % 12;
     const found = starsOf(chart.palaces[to]).map(({ name }) => stemMutagens[from].get(name));
-    const mutagens = mutagenNames.filter((mutagen) => found.includes(mutagen));
+    const mutagens = mutagenKeys.filter((mutagen) => found.includes(mutagen));
     return mutagens.length > 0 ? [{ from, to, mutagens }] : [];
   });
 }

@@ -3,7 +3,7 @@ import type { Gender } from '../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { castZiwei } from './cast';
 import type { ZiweiEngineConfig } from './engine/config';
-import { mutagenNames, translateKey } from './engine/names';
+import { mutagenKeys, translateKey } from './engine/names';
 import {
   agePeriod,
   childhoodPeriod,
@@ -23,7 +23,7 @@ const config: ZiweiEngineConfig = {
 
 const cast = (birth: string, { gender = '男' as Gender, variant = 0, options = {} } = {}) => {
   const owner = { name: '', gender, birthTime: LocalDateTime.parse(birth), useTrueSolarTime: false };
-  return castZiwei(owner, { ...config, ...options }, { variant: variant });
+  return castZiwei(owner, { ...config, ...options }, { variant });
 };
 
 const textOf = ({ lines, pillar, palace }: Pick<Period, 'pillar' | 'palace'> & { lines?: readonly string[] }) =>
@@ -62,7 +62,7 @@ test('derives the mutagens of 小限 from the stem of its palace', () => {
   expect([...mutagens].map(([star, mutagen]) => translateKey(star) + translateKey(mutagen))).toEqual([
     ...['破军禄', '巨门权', '太阴科', '贪狼忌'],
   ]);
-  expect([...mutagens.values()]).toEqual(mutagenNames);
+  expect([...mutagens.values()]).toEqual(mutagenKeys);
 });
 
 test.each([

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import type { ZiweiBoardState } from './chart_state';
 import type { Palace, StarType } from './engine/model';
-import { type Mutagen, mutagenNames, translateKey } from './engine/names';
+import { type Mutagen, mutagenKeys, translateKey } from './engine/names';
 import type { PalaceLayout } from './palace_layout';
 import { PERIOD_TEXTS } from './palace_texts';
 import styles from './stars.module.css';
@@ -118,7 +118,7 @@ export function MutagenArrow({ mutagen, out }: { mutagen?: Mutagen; out?: boolea
 }
 
 /** Returns A to D for 禄 权 科 忌. */
-export const mutagenLetterOf = (mutagen: Mutagen) => 'ABCD'[mutagenNames.indexOf(mutagen)];
+export const mutagenLetterOf = (mutagen: Mutagen) => 'ABCD'[mutagenKeys.indexOf(mutagen)];
 
 /** The rotation in degrees with which 自化 points out of the board, by palace. */
 const ROTATIONS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];

@@ -16,7 +16,7 @@ const NAMES =
   '小六壬 小成图 五星占 灵棋占 演禽 大衍筮法 七政四余 相术 金钱课 抽签 其他';
 
 /** The categories of the bundled server. Posts refer to them by number, so add new ones at the end. */
-export const builtInCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
+export const builtInBackendCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
 
 /** Fallback tabs if no categories can be loaded. Each of them shows all posts. */
 export const defaultDiscoverTabs = () =>

@@ -14,11 +14,11 @@ import { deletedPosts } from './deleted_posts';
 import { excerptOf, firstImageUrl } from './excerpt';
 import { type FavoriteStatus, parseFavoriteStatus, parseFolder, parseFolders } from './favorite_folder';
 import { booleanOf, integerOf, listAt, textOf } from './json_values';
-import { folderIdsByPost, POST_LIST_KEYS, type PostList, parsePostList, upsertPost } from './post_cache';
+import { folderIdsByPost, POSTS_FIELD_NAMES, type PostList, parsePostList, upsertPost } from './post_cache';
 import { hasLikedField, hasSummaryField, type PostRecord } from './post_record';
 import {
   buildDeleteRequest,
-  buildGetFileRequest,
+  buildGetJsonFileRequest,
   buildGetRequest,
   buildIdempotentPostRequest,
   buildPostRequest,
@@ -91,7 +91,7 @@ export const ContentService = {
     );
     const name = Array.isArray(pages) ? textOf(pages[0]) : undefined;
     if (!name) throw new ApiException(404, '内容不存在');
-    const file = { ...buildGetFileRequest(`/post/${id}/published/1/${name}`), omitAuth: true };
+    const file = { ...buildGetJsonFileRequest(`/post/${id}/published/1/${name}`), omitAuth: true };
     const json = requireObject(await sendContentRequest('获取内容', file, notFound));
     return { document: parseDocument(json), revision: textOf(json.revision ?? undefined) };
   },
@@ -156,7 +156,7 @@ export const ContentService = {
     runInAction(() => {
       for (const post of list.posts) folderIdsByPost.delete(post.id);
     });
-    if (!listAt(data, ...POST_LIST_KEYS).some(hasLikedField)) void backfillLikes(list.posts).catch(logBackfillError);
+    if (!listAt(data, ...POSTS_FIELD_NAMES).some(hasLikedField)) void backfillLikes(list.posts).catch(logBackfillError);
     return list;
   },
 
@@ -223,7 +223,7 @@ const backfilled = new Set<string>();
  */
 function parseAndBackfill(json: JsonObject): PostList {
   const list = parsePostList(json);
-  const items = listAt(json, ...POST_LIST_KEYS);
+  const items = listAt(json, ...POSTS_FIELD_NAMES);
   for (const [i, post] of list.posts.entries()) {
     const { id, cover, summary } = post;
     if (cover || summary || hasSummaryField(items[i]) || backfilled.has(id)) continue;

@@ -24,6 +24,7 @@ export function getOrInsertPost(post: PostRecord): PostRecord {
   return posts.get(post.id)!;
 }
 
+/** One page of a list of posts. */
 export interface PostList {
   posts: PostRecord[];
   total: number;
@@ -33,10 +34,10 @@ export interface PostList {
 }
 
 /** The keys under which lists contain their posts. */
-export const POST_LIST_KEYS = ['items', 'data', 'posts'];
+export const POSTS_FIELD_NAMES = ['items', 'data', 'posts'];
 
 export function parsePostList(json: JsonObject): PostList {
-  const posts = listAt(json, ...POST_LIST_KEYS).map(upsertPost);
+  const posts = listAt(json, ...POSTS_FIELD_NAMES).map(upsertPost);
   const cursor = findField(json, ['next_cursor', 'cursor'], textOf);
   return {
     posts,

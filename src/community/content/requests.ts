@@ -19,7 +19,7 @@ export const buildIdempotentPostRequest = (path: string, body?: object): ApiRequ
   retryable: true,
 });
 export const buildDeleteRequest = (path: string): ApiRequest => ({ method: 'DELETE', path: `/content${path}` });
-export const buildGetFileRequest = (path: string): ApiRequest => ({
+export const buildGetJsonFileRequest = (path: string): ApiRequest => ({
   method: 'GET',
   base: config.assetBase,
   path: `/content/content${path}`,

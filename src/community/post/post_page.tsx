@@ -11,7 +11,7 @@ import { Button, IconButton } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
 import { EmptyState } from '../../app/ui/status';
 import { useScreen } from '../../app/ui/use_screen';
-import { EmbeddedChartCard } from '../../charts/chart_page/note_view';
+import { PostRecordCard } from '../../charts/chart_page/note_view';
 import { PostDocumentView } from '../../documents/document_view';
 import { showImagePreview } from '../../documents/image_block';
 import { useMediaUrl } from '../../documents/media_url';
@@ -144,5 +144,5 @@ function PostBody({ document, isCoverBroken }: { document: PostDocument; isCover
   const [first, ...rest] = document.blocks;
   const isAbove = !isCoverBroken && first?.kind === 'image';
   const text = isAbove ? new PostDocument(document.id, document.title, rest) : document;
-  return <PostDocumentView document={text} recordCard={EmbeddedChartCard} />;
+  return <PostDocumentView document={text} recordCard={PostRecordCard} />;
 }

@@ -6,10 +6,13 @@ import { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';
 import { DraftsState, titleOf } from './drafts_state';
 import { type EditorPrompts, PostEditorPageState } from './post_editor_state';
-import { createUnsavedPost, type EditedPost, isForPost } from './unsaved_post';
+import { createUnsavedPostBackup, type EditedPost, isForPost } from './unsaved_post';
 
 /** Creates an editor for a new or published post. Restores what was unsaved when a tab closed. */
-export async function startEditor(post?: EditedPost, unsaved = createUnsavedPost()): Promise<PostEditorPageState> {
+export async function startEditor(
+  post?: EditedPost,
+  unsaved = createUnsavedPostBackup(),
+): Promise<PostEditorPageState> {
   const restored = await unsaved.restore(isForPost(post?.id));
   if (restored) {
     const missing = await localMedia.countMissing(JSON.stringify(restored.document)).catch(() => 0);

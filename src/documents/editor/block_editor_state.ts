@@ -19,7 +19,7 @@ import {
   insertParagraph,
   insertPosition,
   REMOTE_CHANGE,
-  removeBlock,
+  removeSelectedBlocks,
   selectedBlock,
   setBlockAttribute,
   toggleStyle,
@@ -146,7 +146,7 @@ export class BlockEditorState {
   setBlockAlignment = (align: string) => this.run(setBlockAttribute('align', align === 'left' ? undefined : align));
   setHighlightColour = (color: string) => this.run(setBlockAttribute('backgroundColor', color));
   insertParagraph = (side: 'above' | 'below') => this.run(insertParagraph(side));
-  removeBlock = () => this.run(removeBlock());
+  removeSelectedBlocks = () => this.run(removeSelectedBlocks());
 
   /** Colors the selected text, or the text typed next. Without a value, it inherits its color. */
   setTextColour(value?: string) {

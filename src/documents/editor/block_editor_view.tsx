@@ -104,7 +104,13 @@ const AtomicBlocks = observer(function AtomicBlocks({ state, recordCard }: Omit<
       >
         <AtomicBlockView block={block} recordCard={recordCard} readOnly={false} />
         {selected && (
-          <IconButton className={styles.remove} icon="close" size={16} label="删除此块" onClick={state.removeBlock} />
+          <IconButton
+            className={styles.remove}
+            icon="close"
+            size={16}
+            label="删除此块"
+            onClick={state.removeSelectedBlocks}
+          />
         )}
       </div>,
       element,

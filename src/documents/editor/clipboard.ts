@@ -1,9 +1,9 @@
 import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, Slice } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
-import { digestOf } from '../../app/digest';
+import { md5Of } from '../../app/md5_of';
 import { ToastService } from '../../app/ui/toast';
 import { newBlockId } from '../blocks';
-import { allowsLineBreaks, isList } from './commands';
+import { breaksLineOnEnter, isList } from './commands';
 import { flattenHtml } from './flatten_html';
 import { schema } from './schema';
 
@@ -24,7 +24,7 @@ function fitIntoParent(slice: Slice, { parent: { type } }: ResolvedPos): Slice {
     const items = blocks.map(({ attrs, content }) => type.create({ id: attrs.id }, content));
     return new Slice(Fragment.from(items), 1, 1);
   }
-  if (!allowsLineBreaks(type)) return slice;
+  if (!breaksLineOnEnter(type)) return slice;
   const lines = blocks.flatMap(({ children }, i) => (i ? [schema.nodes.lineBreak.create(), ...children] : children));
   return new Slice(Fragment.from(lines), 0, 0);
 }
@@ -62,7 +62,7 @@ function withNewIds({ content, openStart, openEnd }: Slice): Slice {
   const blocks = content.content.map((node) => {
     if (!node.isBlock) return node;
     const { id } = node.attrs;
-    return node.type.create({ ...node.attrs, id: id ? digestOf(id) : newBlockId() }, node.content);
+    return node.type.create({ ...node.attrs, id: id ? md5Of(id) : newBlockId() }, node.content);
   });
   return new Slice(Fragment.from(blocks), openStart, openEnd);
 }

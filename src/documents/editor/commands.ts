@@ -10,7 +10,7 @@ import {
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
 import { type Command, type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
-import { digestOf } from '../../app/digest';
+import { md5Of } from '../../app/md5_of';
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
 import { schema } from './schema';
@@ -21,7 +21,7 @@ const { paragraph, quote, highlight, bulletedList, numberedList, lineBreak } = s
 export const isList = (type: NodeType) => type === bulletedList || type === numberedList;
 
 /** Whether Enter inserts a line break in the block. */
-export const allowsLineBreaks = (type: NodeType) => type === quote || type === highlight;
+export const breaksLineOnEnter = (type: NodeType) => type === quote || type === highlight;
 
 interface BlockRange {
   node: Node;
@@ -46,7 +46,7 @@ export const splitBlock: Command = (state, dispatch) => {
   const { node, end } = selectedBlock(state);
   const { $from, empty } = state.selection;
   if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
-  if (!allowsLineBreaks(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  if (!breaksLineOnEnter(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
   const isLeaving = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
   if (!isLeaving) return insertLineBreak(state, dispatch);
   dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));
@@ -104,17 +104,17 @@ export const backspace: Command = (state, dispatch) => {
   const { node, index } = selectedBlock(state);
   const isPlain = node.type === paragraph;
   if (index === 0) return isPlain || toParagraph(state, dispatch);
-  if (!node.content.size) return removeBlock(-1)(state, dispatch);
+  if (!node.content.size) return removeSelectedBlocks(-1)(state, dispatch);
   if (!isPlain) return toParagraph(state, dispatch);
   return (state.doc.child(index - 1).isAtom ? selectNodeBackward : joinBackward)(state, dispatch);
 };
 
 /** Handles Delete before an image or card, which is selected before it is removed. */
-export const deleteForward: Command = (state, dispatch, view) =>
+export const selectNextAtomicBlock: Command = (state, dispatch, view) =>
   Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
 
 /** Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if there is one. */
-export const removeBlock =
+export const removeSelectedBlocks =
   (direction: 1 | -1 = 1): Command =>
   (state, dispatch) => {
     const { doc, tr } = state;
@@ -239,7 +239,7 @@ export const uniqueIds = new Plugin({
       const { id } = block.attrs;
       const isText = block.content.size > 0;
       if (!id || taken.has(id) || (!isText && idsOfTexts.has(id))) {
-        const idOfWords = digestOf(id + block.textContent);
+        const idOfWords = md5Of(id + block.textContent);
         tr.setNodeAttribute(pos, 'id', id && isText && !idsOfTexts.has(idOfWords) ? idOfWords : newBlockId());
         idsOfTexts.add(idOfWords);
       } else taken.add(id);

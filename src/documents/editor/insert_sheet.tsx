@@ -1,7 +1,7 @@
 import { DialogCard } from '../../app/shell/dialogs';
 import { useClose } from '../../app/shell/layers';
 import { Icon, type IconName } from '../../app/ui/icon';
-import { DEFAULT_HIGHLIGHT, newBlockId, type PostBlock } from '../blocks';
+import { DEFAULT_HIGHLIGHT_BLOCK_COLOR, newBlockId, type PostBlock } from '../blocks';
 import styles from './insert_sheet.module.css';
 import { type OnMediaLoaded, pickAudio, pickImages } from './pick_media';
 import { formatShortcut, headingShortcut, SHORTCUTS } from './shortcuts';
@@ -34,7 +34,7 @@ const insertItems = ({ record, mention, topics }: Insertions): InsertItem[] => [
       id: newBlockId(),
       kind: 'highlight',
       runs: [],
-      backgroundColor: DEFAULT_HIGHLIGHT,
+      backgroundColor: DEFAULT_HIGHLIGHT_BLOCK_COLOR,
     })),
   },
   { title: '引用', glyph: 'quote', insertion: singleBlock(() => ({ id: newBlockId(), kind: 'quote', runs: [] })) },

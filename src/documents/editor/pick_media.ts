@@ -1,7 +1,7 @@
 import { log } from '../../app/log';
 import { pickFile, pickFiles } from '../../app/platform/files';
 import { type ImageSize, scaledImageSize, scaleImage } from '../../app/platform/scale_image';
-import { savePendingMedia } from '../../app/ui/save_media';
+import { saveMediaWhenReady } from '../../app/ui/save_media';
 import { ToastService } from '../../app/ui/toast';
 import { type AudioBlock, type ImageBlock, newBlockId } from '../blocks';
 
@@ -25,7 +25,7 @@ export function imageBlocksOf(files: File[], onLoaded: OnMediaLoaded): ImageBloc
   const images = files.slice(0, MAX_IMAGES).map((file): PendingFile => {
     const size = scaledImageSize(file);
     const blobPromise = size.then((size) => scaleImage(file, size));
-    const url = savePendingMedia(blobPromise);
+    const url = saveMediaWhenReady(blobPromise);
     size.then((size) => onLoaded(url, size)).catch(() => {});
     return { url, blobPromise, name: file.name };
   });
@@ -39,7 +39,7 @@ export async function pickAudio(onLoaded: OnMediaLoaded): Promise<AudioBlock[]> 
   if (!file) return [];
   const duration = readDuration(file);
   const blobPromise = duration.then(() => file);
-  const url = savePendingMedia(blobPromise);
+  const url = saveMediaWhenReady(blobPromise);
   duration.then((seconds) => seconds && onLoaded(url, { duration: seconds })).catch(() => {});
   void removeFailed([{ url, blobPromise, name: file.name }], '无法播放这段音频', onLoaded);
   return [{ id: newBlockId(), kind: 'audio', url, caption: file.name }];

@@ -1,5 +1,5 @@
 import { type MarkSpec, type NodeSpec, Schema, type TagParseRule } from 'prosemirror-model';
-import { type AtomicBlock, DEFAULT_HIGHLIGHT } from '../blocks';
+import { type AtomicBlock, DEFAULT_HIGHLIGHT_BLOCK_COLOR } from '../blocks';
 import { backgroundStyle, parseHexColor, textColour } from '../color';
 import { safeLink } from '../media_url';
 import { parseBlock } from '../parse_block';
@@ -44,16 +44,20 @@ export const schema = new Schema({
       toDOM: () => ['ol', ['li', 0]],
     }),
     highlight: text({
-      attrs: { id: { default: '' }, align: { default: undefined }, backgroundColor: { default: DEFAULT_HIGHLIGHT } },
+      attrs: {
+        id: { default: '' },
+        align: { default: undefined },
+        backgroundColor: { default: DEFAULT_HIGHLIGHT_BLOCK_COLOR },
+      },
       defining: true,
       parseDOM: [
         {
           tag: 'aside',
-          getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colorFrom(dom) || DEFAULT_HIGHLIGHT }),
+          getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colorFrom(dom) || DEFAULT_HIGHLIGHT_BLOCK_COLOR }),
         },
       ],
       toDOM: ({ attrs: { align, backgroundColor } }) => {
-        const style = styleText(backgroundStyle(backgroundColor, DEFAULT_HIGHLIGHT));
+        const style = styleText(backgroundStyle(backgroundColor, DEFAULT_HIGHLIGHT_BLOCK_COLOR));
         return ['aside', { ...alignment(align, style), 'data-color': backgroundColor }, 0];
       },
     }),

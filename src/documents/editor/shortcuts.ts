@@ -3,9 +3,9 @@ import { redo, undo } from 'prosemirror-history';
 import type { Command } from 'prosemirror-state';
 import {
   backspace,
-  deleteForward,
   insertLineBreak,
   insertParagraph,
+  selectNextAtomicBlock,
   setBlockAttribute,
   splitBlock,
   toggleList,
@@ -53,7 +53,7 @@ export const KEYMAP: Record<string, Command> = {
   Enter: splitBlock,
   'Shift-Enter': insertLineBreak,
   Backspace: backspace,
-  Delete: deleteForward,
+  Delete: selectNextAtomicBlock,
   ArrowUp: enterGapCursor,
   ArrowLeft: enterGapCursor,
   ArrowDown: leaveGapCursor,

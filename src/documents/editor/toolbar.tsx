@@ -117,7 +117,7 @@ async function showBlockActionSheet(state: BlockEditorState) {
       hint: hasKeyboard && formatShortcut(SHORTCUTS.below),
       value: () => state.insertParagraph('below'),
     },
-    { label: <span className={styles.danger}>删除此块</span>, value: state.removeBlock },
+    { label: <span className={styles.danger}>删除此块</span>, value: state.removeSelectedBlocks },
   ]);
   action?.();
 }

@@ -2,7 +2,7 @@ import { runInAction } from 'mobx';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
-import { randomUpTo } from '../../app/platform/random';
+import { randomFromOneTo } from '../../app/platform/random';
 import { Lifetime } from '../../app/ui/lifetime';
 import { prefersReducedMotion } from '../../app/ui/reduced_motion';
 import { ToastService } from '../../app/ui/toast';
@@ -49,7 +49,7 @@ export class OracleLotsState {
         set = this.set;
         lots = await set.load();
       } while (set !== this.set);
-      runInAction(() => (this.lot = lots[randomUpTo(lots.length) - 1]));
+      runInAction(() => (this.lot = lots[randomFromOneTo(lots.length) - 1]));
     } catch (error) {
       log.warn('签文加载失败', error);
       if (!this.life.ended) ToastService.error('签文加载失败，请检查网络后重试');

@@ -4,7 +4,7 @@ import { pages } from '../../app/shell/pages';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { twoDigits } from '../../calendar_core/core/numbers';
 import { FourPillars } from '../../calendar_core/core/pillars';
-import { lunarDayText } from '../../calendar_core/core/text';
+import { lunarMonthDayText } from '../../calendar_core/core/text';
 import { openPerpetualCalendar } from '../../calendar_pages/tools';
 import styles from './calendar_card.module.css';
 
@@ -13,7 +13,7 @@ export function calendarCardTexts(time: LocalDateTime) {
   const { date } = time;
   return {
     day: String(date.day),
-    lunar: lunarDayText(date),
+    lunar: lunarMonthDayText(date),
     weekday: `星期${date.weekdayName}`,
     month: `${date.year}·${date.month}`,
     week: `第${date.weekOfYear}周`,

@@ -6,7 +6,7 @@ import { config } from '../../app/config';
 import { log } from '../../app/log';
 import { ApiClient } from '../../app/net/api_client';
 import { observe } from '../../app/observe';
-import { randomUpTo } from '../../app/platform/random';
+import { randomFromOneTo } from '../../app/platform/random';
 import { preferences } from '../../app/stores/preferences';
 import { Lifetime } from '../../app/ui/lifetime';
 import { firstCharacters } from '../../app/ui/truncate';
@@ -88,7 +88,7 @@ export class DailyReading {
   }
 }
 
-export const dailyReading = new DailyReading();
+export const todaysReading = new DailyReading();
 
 const dateKey = ({ year, month, day }: SolarDate) => `${year}-${month}-${day}`;
 
@@ -96,7 +96,7 @@ const dateKey = ({ year, month, day }: SolarDate) => `${year}-${month}-${day}`;
 function hexagramOfDay(key: string): DailyHexagram {
   const drawn = JUDGEMENTS[preferences.getInt(HEXAGRAM_KEY) ?? -1];
   if (preferences.getString('daily_gua_last_date') === key && drawn) return drawn;
-  const index = randomUpTo(JUDGEMENTS.length) - 1;
+  const index = randomFromOneTo(JUDGEMENTS.length) - 1;
   void preferences.trySet('daily_gua_last_date', key);
   void preferences.trySet(HEXAGRAM_KEY, index);
   return JUDGEMENTS[index];

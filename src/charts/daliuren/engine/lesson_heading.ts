@@ -34,7 +34,7 @@ interface LessonHeading {
   ofDayBefore?: string;
 }
 
-/** 课名 */
+/** Returns the parts of 课名, such as 甲子日, 第九局 and 干上午. */
 export function lessonHeading(chart: DaliurenChart): LessonHeading {
   const named = namingDay(chart);
   const day = dayOfLessons(chart);

@@ -1,8 +1,9 @@
 import { MAX_YEAR } from '../../../calendar_core/core/civil';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { CastingError } from '../../casting/casting_error';
-import { validateInteger, validateMoment, validateUserChoice } from '../../casting/validation';
+import { validateInteger, validateLocalDateTime, validateUserChoice } from '../../casting/validation';
 
+/** 换将: at which solar terms the month general changes. */
 export const CHANGE_METHODS = ['中气', '交节'] as const;
 export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
 export const NOBLE_TYPES = ['卯酉区分', '白天', '黑夜'] as const;
@@ -63,9 +64,11 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   if (!/^\d{0,9}$/.test(activeTime)) throw new CastingError(`活时不是数字：${activeTime}`, 'error');
   return {
     characterName: request.characterName ?? '',
-    characterBirthTime: characterBirthTime ? validateMoment(characterBirthTime, 'characterBirthTime').toIso() : null,
+    characterBirthTime: characterBirthTime
+      ? validateLocalDateTime(characterBirthTime, 'characterBirthTime').toIso()
+      : null,
     question: request.question ?? '',
-    divineTime: validateMoment(request.divineTime, 'divineTime').toIso(),
+    divineTime: validateLocalDateTime(request.divineTime, 'divineTime').toIso(),
     selectedYear: validateInteger(request.selectedYear, -MAX_YEAR, MAX_YEAR, 'selectedYear'),
     selectedGender,
     changeMethod: validateUserChoice(request.changeMethod, CHANGE_METHODS, '换将方式'),
@@ -103,4 +106,4 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
 }
 
 const readMoment = (value: unknown, name: string) =>
-  validateMoment(typeof value === 'string' ? LocalDateTime.tryParse(value) : value, name);
+  validateLocalDateTime(typeof value === 'string' ? LocalDateTime.tryParse(value) : value, name);

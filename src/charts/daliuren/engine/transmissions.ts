@@ -18,7 +18,7 @@ const PUNISHED = [...'卯戌巳子辰申午丑寅酉未亥'].map((name) => Earth
 const YOU = EarthlyBranch.named('酉');
 
 /** Returns a branch's relation to the day's stem: 兄, 子, 财, 官 or 父. */
-export const relativeOf = (branch: EarthlyBranch, { stem }: Ganzhi) =>
+export const relativeAbbreviation = (branch: EarthlyBranch, { stem }: Ganzhi) =>
   '兄子财官父'[elementSteps(stem.element, branch.element)];
 
 /** 贼: the lower one overcomes the upper one. */

@@ -1,9 +1,11 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { validateMoment, validateUserChoice } from '../../casting/validation';
+import { validateLocalDateTime, validateUserChoice } from '../../casting/validation';
 
 /** In the order of the pillars that determine their charts. */
 export const SCHOOLS = ['年家奇门', '月家奇门', '日家奇门', '时家奇门'] as const;
+/** 阴盘 derives the 局 from the lunar date and the hour. */
 export const PAN_METHODS = ['传统', '阴盘'] as const;
+/** Whether the plates turn like a wheel (转盘) or fly through the nine palaces (飞盘). */
 export const PAN_TYPES = ['转盘', '飞盘'] as const;
 const DEFINITION_METHODS = ['默认', '拆补法', '置闰法', '茅山法', '自选局数'] as const;
 export const JI_GONG_METHODS = ['寄坤宫法', '阳艮阴坤'] as const;
@@ -84,7 +86,7 @@ const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [...AN_GAN_
 export function qimenParams(request: QimenRequest) {
   const isChosen = request.definitionMethod === '自选局数';
   return {
-    divineTime: validateMoment(request.divineTime, 'divineTime').toIso(),
+    divineTime: validateLocalDateTime(request.divineTime, 'divineTime').toIso(),
     qiGuaMethod: request.qiGuaMethod ?? '',
     school: validateUserChoice(request.school, SCHOOLS, '时间范围'),
     panMethod: validateUserChoice(request.panMethod, PAN_METHODS, '排盘方式'),

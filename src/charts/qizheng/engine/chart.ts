@@ -21,7 +21,7 @@ export interface ChartMoment extends MomentSky {
 }
 
 /** The rings of shensha: of the birth, of the second moment and of the heaven plate. */
-export type ShenshaRing = '本命' | '流年' | '天盘';
+export type ShenshaRingName = '本命' | '流年' | '天盘';
 
 /**
  * The data of a 七政四余 chart. The method interprets a life by eleven bodies: 日 月 水 金 火 木 土, which are visible to the
@@ -49,7 +49,7 @@ export interface QizhengChart {
   readonly luck: LuckPeriods;
   readonly limits: ChartLimits;
   /** 神煞 in the palace of each branch, from 子 on. */
-  readonly shensha: Readonly<Record<ShenshaRing, readonly (readonly string[])[]>>;
+  readonly shensha: Readonly<Record<ShenshaRingName, readonly (readonly string[])[]>>;
   readonly dignities: DignityTables;
   readonly patterns: PatternResult;
   readonly topStars: TopStarResult;

@@ -209,7 +209,7 @@ export function palaceCuspTable({ mansionShift, palaceWidths, mansionWidths: wid
 }
 
 /** Returns the degrees to subtract from the second moment, so that it matches the stars of the birth chart. */
-export function epochShift(settings: QizhengSettings, birth: number, second: number) {
+export function precessionSinceBirth(settings: QizhengSettings, birth: number, second: number) {
   const { chartSystem } = settings;
   const shifts =
     chartSystem === '郑案恒星' || chartSystem === '郑案今宿' || (chartSystem === '自定义盘' && keepsToStars(settings));

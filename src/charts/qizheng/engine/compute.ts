@@ -1,5 +1,5 @@
 import type { ChartMoment, QizhengChart } from './chart';
-import { computeChartSystem, epochShift, placeLongitude } from './chart_system';
+import { computeChartSystem, placeLongitude, precessionSinceBirth } from './chart_system';
 import { computeDignities } from './dignities';
 import { type BirthFacts, computeBodyPalace, computeLifePalace, isDayByRiseSet } from './life_body';
 import { computeChartLimits } from './limits';
@@ -27,7 +27,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
   const sky = skyAt(request, birthMoment);
   const secondSky = secondMoment.equals(birthMoment) ? sky : skyAt(request, secondMoment);
 
-  const shift = epochShift(settings, sky.precession, secondSky.precession);
+  const shift = precessionSinceBirth(settings, sky.precession, secondSky.precession);
   const isNight = !isDayByRiseSet(sky.riseSet, sky.solarClock);
   const system = computeChartSystem({ ...sky, settings, sun: sky.longitudes.main[0] });
   const bodiesOf = (momentSky: MomentSky, offset: number) =>

@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { validateMoment } from '../../casting/validation';
+import { validateLocalDateTime } from '../../casting/validation';
 import { type QizhengSettings, sanitizeSettings } from './settings';
 
 export interface QizhengChartRequest {
@@ -24,8 +24,8 @@ export interface QizhengChartRequest {
 export function validateRequest(request: QizhengChartRequest): QizhengChartRequest {
   const { gender, birthMoment, secondMoment, latitude, longitude, settings } = request;
   if (typeof gender !== 'string') throw new RangeError('missing gender');
-  validateMoment(birthMoment, 'birthMoment');
-  validateMoment(secondMoment, 'secondMoment');
+  validateLocalDateTime(birthMoment, 'birthMoment');
+  validateLocalDateTime(secondMoment, 'secondMoment');
   validateDegrees(latitude, 90, 'latitude');
   validateDegrees(longitude, 180, 'longitude');
   return {

@@ -1,10 +1,10 @@
 import { mod } from '../../../calendar_core/core/numbers';
-import { polar, type Span, type TextStyle, WHEEL_SIZE } from './pen';
+import { type NumberRange, polar, type TextStyle, WHEEL_SIZE } from './pen';
 import type { WheelContext } from './wheel_context';
 
 interface AgeRing {
   radius: number;
-  ticks: Span;
+  ticks: NumberRange;
   size: number;
 }
 
@@ -70,7 +70,7 @@ export function writeLimitYears({ pen, frame, chart, colors }: WheelContext, rad
 }
 
 /** 大限: marks the current position of the limits. */
-export function drawLimitLine(wheel: WheelContext, ...spans: Span[]) {
+export function drawLimitLine(wheel: WheelContext, ...spans: NumberRange[]) {
   if (!wheel.shows('大限标线')) return;
   const angle = wheel.frame.ageAngle(wheel.chart.limits.age);
   for (const span of spans) wheel.pen.spoke(angle, span, wheel.line(3, wheel.colors.red));

@@ -1,21 +1,21 @@
 import { observer } from 'mobx-react-lite';
 import type { QizhengChartState } from '../chart_state';
 import { isShown, type QizhengSettings } from '../engine/settings';
-import { polar, type Span, WHEEL_SIZE } from './pen';
+import { type NumberRange, polar, WHEEL_SIZE } from './pen';
 
 /** Radii of the thin spokes in each theme. */
-const REACH: Readonly<Record<QizhengSettings['theme'], Span>> = {
+const REACH: Readonly<Record<QizhengSettings['theme'], NumberRange>> = {
   七政四余: [180, 320],
   天星择日: [190, 460],
   壬遁七政: [180, 420],
   星官政余: [0, 0],
 };
-const OUTER: Span = [460, 500];
+const OUTER: NumberRange = [460, 500];
 /** The first spoke with its 三合 and 对冲. */
 const STRONG = [0, 4, 6, 8];
 const SPOKES = Array.from({ length: 12 }, (_, i) => i);
 
-const path = (spokes: readonly number[], [from, to]: Span) =>
+const path = (spokes: readonly number[], [from, to]: NumberRange) =>
   spokes
     .map((spoke) => [polar(spoke * 30, from), polar(spoke * 30, to)])
     .map(([start, end]) => `M${start.x} ${start.y}L${end.x} ${end.y}`)

@@ -1,5 +1,5 @@
 import type { PlacedGroup, SkyPlace } from '../star_catalogue';
-import { type Pen, type Point, polar, type Span, type TextStyle } from './pen';
+import { type NumberRange, type Pen, type Point, polar, type TextStyle } from './pen';
 
 /** Colors of stars, of the lines between them, and of names by kind. */
 export interface SkyStyle {
@@ -21,7 +21,7 @@ export interface SkyProjection {
   equator: number;
   edge: number;
   /** A ring that covers the stars, in which none is named. */
-  covered?: Span;
+  covered?: NumberRange;
   /** Rotation in degrees, before mirroring. */
   turn: number;
   mirror?: boolean;
@@ -54,8 +54,8 @@ export function drawStars(projection: SkyProjection, groups: readonly PlacedGrou
 }
 
 /** The style of names that keep their size when the map is zoomed. */
-export const skyNameStyle = (size: number, color: string, outlineColor: string): TextStyle => ({
-  ...{ size, color, outlineColor: outlineColor },
+export const fixedSizeTextStyle = (size: number, color: string, outlineColor: string): TextStyle => ({
+  ...{ size, color, outlineColor },
   pixelRange: [size, size],
   hasFixedSize: true,
 });
@@ -75,7 +75,7 @@ export function writeSkyNames(
     isWithinRadius(at, covered[0] - FROM_EDGE) ||
     (isWithinRadius(at, edge - FROM_EDGE) && !isWithinRadius(at, covered[1] + FROM_EDGE));
   for (const kind of kinds) {
-    const style = { ...skyNameStyle(SIZES[kind], colors.names[kind], colors.background), bold: SIZES[kind] > 12 };
+    const style = { ...fixedSizeTextStyle(SIZES[kind], colors.names[kind], colors.background), bold: SIZES[kind] > 12 };
     for (const { text, place } of names[kind]) {
       const at = projectPlace(projection, place);
       if (isFree(at)) pen.write(text, at, style);

@@ -1,6 +1,6 @@
 import { toDegrees } from '../../../calendar_core/core/numbers';
 import type { ChartBody } from '../engine/placement';
-import { polar, type Span } from './pen';
+import { type NumberRange, polar } from './pen';
 import { spreadLabels } from './spread_labels';
 import type { WheelContext } from './wheel_context';
 
@@ -10,7 +10,7 @@ interface BodyRing {
   angleOf?: (longitude: number) => number;
   radius: number;
   /** From the actual position to the label. */
-  leader: Span;
+  leader: NumberRange;
   gap: number;
   color?: string;
   size?: number;

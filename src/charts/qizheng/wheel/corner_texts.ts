@@ -2,11 +2,11 @@ import { mountainsFrom } from '../../casting/mountains';
 import { systemAndCoordinateNames } from '../engine/settings';
 import { BODIES, branchLord, fixed2 } from '../engine/tables';
 import { textWidth } from './fit_labels';
-import type { Label, Span, TextStyle } from './pen';
+import type { Label, NumberRange, TextStyle } from './pen';
 import type { WheelContext } from './wheel_context';
 
 /** Size in wheel units, with its minimum and maximum in pixels. */
-type Size = readonly [size: number, pixels: Span];
+type Size = readonly [size: number, pixels: NumberRange];
 const CAPTION: Size = [36, [11, 30]];
 const CAPTION_END: Size = [20, [8, 18]];
 const PILLARS: Size = [26, [9, 20]];
@@ -50,7 +50,7 @@ function writeColumn({ pen, colors }: WheelContext, align: 'left' | 'right', top
     const place = { x: align === 'left' ? -EDGE : EDGE, y: y + height / 2 };
     let after: Label | undefined;
     for (const [text, [size, pixelRange]] of texts) {
-      const style: TextStyle = { size, pixelRange: pixelRange, color: colors.ink, align, bold: size > TEXT[0], after };
+      const style: TextStyle = { size, pixelRange, color: colors.ink, align, bold: size > TEXT[0], after };
       pen.write(text, place, style);
       after = { ...style, ...place, text };
     }
@@ -108,7 +108,7 @@ function childLimit({ chart }: WheelContext): Line[] {
 }
 
 /** Degrees, minutes and seconds; the setting counts to the west. */
-export function declinationText(degrees: number) {
+export function magneticDeclinationText(degrees: number) {
   const seconds = Math.round(Math.abs(degrees) * 3600);
   const side = degrees < 0 ? 'E' : 'W';
   return `${Math.floor(seconds / 3600)}${side}${Math.floor(seconds / 60) % 60}'${seconds % 60}`;
@@ -116,7 +116,10 @@ export function declinationText(degrees: number) {
 
 function compass({ chart }: WheelContext): Line[] {
   const { name, degree } = chart.mountains.seat;
-  return [line(`磁偏${declinationText(chart.settings.magneticDeclination)}`), line(`${name}山${degree.toFixed(1)}°`)];
+  return [
+    line(`磁偏${magneticDeclinationText(chart.settings.magneticDeclination)}`),
+    line(`${name}山${degree.toFixed(1)}°`),
+  ];
 }
 
 /** 命度 is shown in whole degrees, except for date selection. */
@@ -199,7 +202,7 @@ const CELL = 22;
 
 function writeRelations({ pen, colors }: WheelContext, top: number, rows: readonly RelationRow[]) {
   const [size, pixelRange] = TABLE;
-  const style: TextStyle = { size, pixelRange: pixelRange, color: colors.ink };
+  const style: TextStyle = { size, pixelRange, color: colors.ink };
   const step = size * 1.2;
   const x = (column: number) => EDGE - (3.5 - column) * CELL;
   let y = top + step / 2;

@@ -1,5 +1,5 @@
 import type { QizhengSettings } from '../engine/settings';
-import { drawCompassPlate } from './compass_plate';
+import { drawCompassChart } from './compass_chart';
 import type { Pen } from './pen';
 import { drawRenDunChart } from './rendun_chart';
 import { drawRingChart } from './ring_chart';
@@ -10,14 +10,14 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
 /**
- * Records the wheel of a chart's theme in a `Pen`. `wheel_canvas.ts` paints it at any size, and `wheel_gestures.ts` handles
+ * Records the wheel of a chart's theme in a `Pen`. `wheel_renderer.ts` paints it at any size, and `wheel_gestures.ts` handles
  * gestures. Parts that need the painters of the sky are omitted until those are loaded.
  */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new WheelContext(request);
   switch (wheel.chart.settings.theme) {
     case '天星择日':
-      drawCompassPlate(wheel);
+      drawCompassChart(wheel);
       break;
     case '壬遁七政':
       drawRenDunChart(wheel, sky);

@@ -4,10 +4,10 @@ import { asterismsAt } from '../star_catalogue';
 import { drawStars, type SkyProjection, writeSkyNames } from './asterisms';
 import { drawBodies } from './body_ring';
 import { drawMansions } from './mansion_ring';
-import { type Point, polar, type Span } from './pen';
+import { type NumberRange, type Point, polar } from './pen';
 import type { WheelContext } from './wheel_context';
 
-const MANSION_RING: Span = [330, 365];
+const MANSION_RING: NumberRange = [330, 365];
 
 /** 星官: draws the asterisms in place of the heaven plate, under one ring of mansions and the bodies. */
 export function drawAsterismPlate(wheel: WheelContext) {
@@ -53,7 +53,7 @@ const MERIDIAN_OF_CHINA = 120;
 const NOON = 6;
 
 /** 地球盘: draws the Earth from above the north pole. The place of birth is towards 午, where the sun is at noon. */
-export function drawEarth(wheel: WheelContext, radius: number) {
+export function drawEarthMap(wheel: WheelContext, radius: number) {
   const { pen, frame, request } = wheel;
   const { sea, shallow, land } = request.dark ? BY_NIGHT : BY_DAY;
   const turn = frame.sector(NOON).center + (request.owner.longitude ?? MERIDIAN_OF_CHINA);

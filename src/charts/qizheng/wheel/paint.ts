@@ -1,6 +1,6 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
 import { type DisplaySize, fitLabels } from './fit_labels';
-import { type Ball, type Label, type Layer, type Pen, type Point, type Span, WHEEL_SIZE } from './pen';
+import { type Ball, type Label, type Layer, type NumberRange, type Pen, type Point, WHEEL_SIZE } from './pen';
 
 /** The part of a wheel that a canvas shows. */
 export interface Viewport extends DisplaySize {
@@ -85,7 +85,7 @@ function trace(context: CanvasRenderingContext2D, paths: readonly (readonly Poin
   }
 }
 
-function ringPart(context: CanvasRenderingContext2D, [inner, outer]: Span, angles: Span) {
+function ringPart(context: CanvasRenderingContext2D, [inner, outer]: NumberRange, angles: NumberRange) {
   const [from, to] = angles.map(toRadians);
   context.beginPath();
   context.arc(0, 0, outer, from, to);

@@ -3,7 +3,7 @@ import { branchIndex, branchLord } from '../engine/tables';
 import { drawAges, drawLimitLine, writeLimitYears } from './age_ring';
 import { drawBodies } from './body_ring';
 import { writeCornerTexts } from './corner_texts';
-import { drawMansions, markLifeAndBody } from './mansion_ring';
+import { drawMansions, markLifeAndBodyPoints } from './mansion_ring';
 import {
   drawCenter,
   markFullAndVoid,
@@ -12,7 +12,7 @@ import {
   writeBranchTexts,
   writePalaceNames,
 } from './palace_rings';
-import type { Span } from './pen';
+import type { NumberRange } from './pen';
 import { drawPalaceBorders, drawRings, type Ring } from './rings';
 import { addBranchHitRegions, writeShenshaRow } from './shensha_ring';
 import type { SkyPainters } from './sky_painters';
@@ -33,7 +33,7 @@ export function drawRenDunChart(wheel: WheelContext, sky?: SkyPainters) {
     drawPalaceBorders(wheel, [48, 180], [255, 310], [410, 480]);
     drawLimitLine(wheel, [310, 335], [180, 216]);
   }
-  if (plate !== '无') sky?.drawEarth(wheel, (wheel.showsSecondMoment ? EARTH_IN_COMPARISON : EARTH)[plate]);
+  if (plate !== '无') sky?.drawEarthMap(wheel, (wheel.showsSecondMoment ? EARTH_IN_COMPARISON : EARTH)[plate]);
 }
 
 /** Up to the border of a ring. */
@@ -49,7 +49,7 @@ const heavenRings: Ring[] = [
     (wheel) => {
       const turn = wheel.frame.heavenTurn;
       drawMansions(wheel, { radius: 397, borders: [380, 410], background: 'mansions', size: 23, turn });
-      markLifeAndBody(wheel, turn, [380, 386], [404, 410]);
+      markLifeAndBodyPoints(wheel, turn, [380, 386], [404, 410]);
     },
   ],
 ];
@@ -116,7 +116,7 @@ function prefixesOf(wheel: WheelContext, branch: number, withSpirits: boolean): 
 function writePrefixedShensha(
   wheel: WheelContext,
   lists: readonly (readonly string[])[],
-  radii: Span,
+  radii: NumberRange,
   { slots, turn }: PrefixedRing,
 ) {
   for (const [branch, shensha] of lists.entries()) {
@@ -128,7 +128,7 @@ function writePrefixedShensha(
 }
 
 interface PrefixedRing {
-  slots: Span;
+  slots: NumberRange;
   turn?: number;
 }
 
@@ -137,7 +137,7 @@ function writeHeavenShensha(wheel: WheelContext) {
   writePrefixedShensha(wheel, wheel.chart.shensha.天盘, [471, 449], { slots: [15, 30], turn: wheel.frame.heavenTurn });
 }
 
-function writeBirthShensha(wheel: WheelContext, radii: Span) {
+function writeBirthShensha(wheel: WheelContext, radii: NumberRange) {
   addBranchHitRegions(wheel, '本命', [wheel.showsSecondMoment ? 285 : 255, radii[0] + 12]);
   writePrefixedShensha(wheel, wheel.chart.shensha.本命, radii, { slots: [20, 29] });
 }

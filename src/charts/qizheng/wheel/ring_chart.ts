@@ -4,7 +4,7 @@ import { branchIndex, branchLord, LIFE_PALACES, palaceStem } from '../engine/tab
 import { drawAges, drawLimitLine, writeLimitYears } from './age_ring';
 import { drawBodies } from './body_ring';
 import { writeCornerTexts } from './corner_texts';
-import { drawMansions, markLifeAndBody } from './mansion_ring';
+import { drawMansions, markLifeAndBodyPoints } from './mansion_ring';
 import {
   drawCenter,
   markFullAndVoid,
@@ -15,7 +15,7 @@ import {
   writeBranchTexts,
   writePalaceNames,
 } from './palace_rings';
-import { polar, type Span } from './pen';
+import { type NumberRange, polar } from './pen';
 import { drawDegreeTicks, drawPalaceBorders, drawRings, type Ring } from './rings';
 import { addBranchHitRegions, MAX_IN_ROW, writeShenshaRow } from './shensha_ring';
 import type { WheelContext } from './wheel_context';
@@ -54,7 +54,7 @@ const mansionRing: Ring = [
   'mansions',
   (wheel) => drawMansions(wheel, { radius: 245, borders: [230, 260], background: 'mansions', outerTicks: [455, 460] }),
   (wheel) => drawDegreeTicks(wheel, [220, 8], [270, -8]),
-  (wheel) => markLifeAndBody(wheel, 0, [220, 235], [255, 270]),
+  (wheel) => markLifeAndBodyPoints(wheel, 0, [220, 235], [255, 270]),
 ];
 
 const centerRing: Ring = [55, 'outer', (wheel) => drawCenter(wheel)];
@@ -91,12 +91,12 @@ const COMPARISON_RINGS: Ring[] = [
 /** Returns how many of the names are in the outer row. */
 const outerRowOf = (count: number) =>
   Math.max(6 + [11, 13, 16].filter((from) => count >= from).length, Math.ceil(count / 2));
-const WIDE_ROWS: readonly Span[] = [
+const WIDE_ROWS: readonly NumberRange[] = [
   [443, 413],
   [375, 345],
 ];
 /** Two rows in the space of one, beside that of the year. */
-const NARROW_ROWS: readonly Span[] = [
+const NARROW_ROWS: readonly NumberRange[] = [
   [452, 436],
   [417, 401],
 ];
@@ -137,15 +137,15 @@ function drawYearBodies(wheel: WheelContext) {
 }
 
 /** Up to this radius a tap turns the palace names. */
-export const MAX_PALACE_RADIUS = 240;
+export const MAX_PALACE_TAP_RADIUS = 240;
 const SHORT_NAMES = '命财兄田子奴夫疾迁官福相';
 
 /** Writes the palace names, or their relations to a tapped one: 财之兄. */
-function writePalaces(wheel: WheelContext, ring: Span) {
+function writePalaces(wheel: WheelContext, ring: NumberRange) {
   const { frame, request, colors, chart } = wheel;
   const { turnedPalace } = request;
   const radius = midpointOf(ring);
-  addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_RADIUS]); // wider than the ring, for touch
+  addBranchHitRegions(wheel, 'palace', [Math.min(ring[0], 150), MAX_PALACE_TAP_RADIUS]); // wider than the ring, for touch
   if (turnedPalace === undefined || !wheel.shows('点击转宫')) return writePalaceNames(wheel, ring, 25);
   tintPalace(wheel, ring, frame.sector(turnedPalace));
   const selected = SHORT_NAMES[mod(branchIndex(chart.life.palace) - turnedPalace, 12)];

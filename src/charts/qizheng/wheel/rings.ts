@@ -1,5 +1,5 @@
 import type { RingBackground } from './palette';
-import type { Span } from './pen';
+import type { NumberRange } from './pen';
 import type { WheelContext } from './wheel_context';
 
 /** Outer radius, background, and the functions that draw the contents. */
@@ -23,7 +23,7 @@ const hexOf = (opacity: number) =>
     .toString(16)
     .padStart(2, '0');
 
-export function drawPalaceBorders(wheel: WheelContext, ...spans: Span[]) {
+export function drawPalaceBorders(wheel: WheelContext, ...spans: NumberRange[]) {
   if (!wheel.shows('显示宫界')) return;
   for (let branch = 0; branch < 12; branch++) {
     for (const span of spans) wheel.pen.spoke(wheel.frame.sector(branch).from, span, wheel.line(1.5));

@@ -1,9 +1,14 @@
 import { toRadians } from '../../../calendar_core/core/numbers';
-import { type HitRegion, polar, type Span } from './pen';
+import { type HitRegion, type NumberRange, polar } from './pen';
 import type { WheelContext } from './wheel_context';
 
 /** Adds a hit region per branch. */
-export function addBranchHitRegions({ pen, frame }: WheelContext, target: HitRegion['target'], radii: Span, turn = 0) {
+export function addBranchHitRegions(
+  { pen, frame }: WheelContext,
+  target: HitRegion['target'],
+  radii: NumberRange,
+  turn = 0,
+) {
   for (let branch = 0; branch < 12; branch++) {
     const { from, to } = frame.sector(branch);
     pen.addHitRegion(target, radii, [from + turn, to + turn], branch);
@@ -13,11 +18,11 @@ export function addBranchHitRegions({ pen, frame }: WheelContext, target: HitReg
 interface ShenshaRow {
   names: readonly string[];
   /** Radii of the first and the second character. */
-  radii: Span;
+  radii: NumberRange;
   color: string;
   size?: number;
   /** Position of the first name and distance between names, in thirtieths of the room per name. */
-  slots?: Span;
+  slots?: NumberRange;
   turn?: number;
   /** Maximum number of readable names. Beyond it the last place shows an ellipsis, and a long press lists them all. */
   maxNames?: number;

@@ -1,13 +1,13 @@
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
-import { type HorizonLine, SKY_SECTORS, type SkyChart, skyChartOf } from '../sky_chart';
+import { type HorizonGridLine, SKY_SECTORS, type SkyChart, skyChartOf } from '../sky_chart';
 import {
   drawStars,
+  fixedSizeTextStyle,
   isWithinRadius,
   projectAscension,
   projectPlace,
   type SkyProjection,
   type SkyStyle,
-  skyNameStyle,
   writeSkyNames,
 } from './asterisms';
 import { type LineStyle, type Point, polar } from './pen';
@@ -79,7 +79,7 @@ function drawEcliptic(projection: SkyProjection, { terms }: SkyChart) {
 function writeTerms(projection: SkyProjection, { terms }: SkyChart) {
   for (const term of terms) {
     const at = projectPlace(projection, term);
-    projection.pen.write(term.name, at, { ...skyNameStyle(10, '#ffe98a', NIGHT), offsetAngle: angleOf(at) });
+    projection.pen.write(term.name, at, { ...fixedSizeTextStyle(10, '#ffe98a', NIGHT), offsetAngle: angleOf(at) });
   }
 }
 
@@ -103,7 +103,7 @@ function smooth(points: readonly Point[]): Point[] {
 }
 
 /** Draws the visible parts of a horizon line, with its labels. */
-function drawHorizonLine(projection: SkyProjection, { places, labels }: HorizonLine) {
+function drawHorizonLine(projection: SkyProjection, { places, labels }: HorizonGridLine) {
   const { pen } = projection;
   let part: Point[] = [];
   for (const point of [...places.map((place) => projectPlace(projection, place)), undefined]) {
@@ -117,7 +117,7 @@ function drawHorizonLine(projection: SkyProjection, { places, labels }: HorizonL
   for (const label of labels) {
     const at = projectPlace(projection, label);
     if (isWithinRadius(at, EDGE - 18))
-      pen.write(label.name, at, { ...skyNameStyle(10, '#ffffff', NIGHT), offsetAngle: 270 });
+      pen.write(label.name, at, { ...fixedSizeTextStyle(10, '#ffffff', NIGHT), offsetAngle: 270 });
   }
 }
 

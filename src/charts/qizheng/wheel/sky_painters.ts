@@ -1,5 +1,5 @@
 /** Painters of the stars and the Earth. They are loaded lazily, since they include large tables. */
-export { drawAsterismPlate, drawEarth } from './heaven_and_earth';
+export { drawAsterismPlate, drawEarthMap } from './heaven_and_earth';
 export { drawSkyMap } from './sky_map';
 
 export type SkyPainters = typeof import('./sky_painters');

@@ -4,7 +4,7 @@ import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { computeQizhengChart } from '../engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../engine/settings';
 import { branchIndex, MANSIONS } from '../engine/tables';
-import { declinationText, yearsAndMonths } from './corner_texts';
+import { magneticDeclinationText, yearsAndMonths } from './corner_texts';
 import { drawWheel } from './draw_wheel';
 import { fitLabels, textWidth } from './fit_labels';
 import { type Label, type Pen, type Point, polar } from './pen';
@@ -194,7 +194,7 @@ test.each([
   [2.25, "2W15'0"],
   [7.99999, "8W0'0"],
 ])('formats a declination of %d as %s', (degrees, text) => {
-  expect(declinationText(degrees)).toBe(text);
+  expect(magneticDeclinationText(degrees)).toBe(text);
 });
 
 test.each([

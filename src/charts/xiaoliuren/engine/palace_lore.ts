@@ -1,4 +1,4 @@
-import type { Palace } from './palaces';
+import type { PalaceName } from './palaces';
 
 export interface PalaceLore {
   message: string;
@@ -13,7 +13,7 @@ export interface DaojiaPalaceLore extends PalaceLore {
   liuDao2: string;
 }
 
-export const daojiaPalaceLore: Record<Palace, DaojiaPalaceLore> = {
+export const daojiaPalaceLore: Record<PalaceName, DaojiaPalaceLore> = {
   大安: {
     shenSha: '青龙',
     shiErGong: '事业/命宫',
@@ -76,7 +76,7 @@ export const daojiaPalaceLore: Record<Palace, DaojiaPalaceLore> = {
   },
 };
 
-export const jiangshiPalaceLore: Record<Palace, PalaceLore> = {
+export const jiangshiPalaceLore: Record<PalaceName, PalaceLore> = {
   大安: {
     message:
       '大安有静止、安稳、稳定、吉祥之含义。属阳，为震卦，为长男，五行属木；在身体为四肢、肝、胆；数为一、四、七；天象为雷、为云；场所为家宅、房屋、树木。占事落在大安，一般为吉；但它也有静止之意，表示事情停在原处，没有动静。',

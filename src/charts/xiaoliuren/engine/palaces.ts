@@ -6,10 +6,10 @@ import { trigrams } from '../../casting/hexagrams';
  * The palaces where they end are the result, which two schools interpret: `daojia.ts` and `jiangshi.ts`.
  */
 export const PALACES = ['大安', '留连', '速喜', '赤口', '小吉', '空亡'] as const;
-export type Palace = (typeof PALACES)[number];
+export type PalaceName = (typeof PALACES)[number];
 
 export interface XiaoliurenPalaceAttribute {
-  name: Palace;
+  name: PalaceName;
   wuXing: FiveElement;
   property: YinYang;
 }

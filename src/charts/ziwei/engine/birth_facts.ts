@@ -2,17 +2,17 @@ import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { pillarYearAt } from '../../../calendar_core/core/pillars';
-import { validateMoment, validateOneOf } from '../../casting/validation';
+import { validateLocalDateTime, validateOneOf } from '../../casting/validation';
 import { type DivideType, validateZiweiConfig, type ZiweiEngineConfig } from './config';
 import type { AstrolabeInput } from './model';
 import {
   type EarthlyBranchName,
-  earthlyBranchNames,
+  earthlyBranchKeys,
   type FiveElementsFormat,
   type GenderName,
-  genderNames,
+  genderKeys,
   type HeavenlyStemName,
-  heavenlyStemNames,
+  heavenlyStemKeys,
 } from './names';
 import { fixIndex } from './palaces';
 import { ziweiTimeIndex } from './pillars';
@@ -48,7 +48,7 @@ const ELEMENT_CLASSES: Readonly<Record<string, FiveElementsFormat>> = {
 
 export function birthFactsOf(input: AstrolabeInput, config: ZiweiEngineConfig): BirthFacts {
   const { yearDivide, horoscopeDivide, dayDivide } = validateZiweiConfig(config);
-  const birth = validateMoment(input.birth, 'birth');
+  const birth = validateLocalDateTime(input.birth, 'birth');
   const lunar = AlmanacLunarDate.ofTime(birth);
   const countsToNextDay = birth.hour === 23 && dayDivide === 'forward';
   const month = lunarMonthIndexOf(lunar, countsToNextDay, config);
@@ -56,7 +56,7 @@ export function birthFactsOf(input: AstrolabeInput, config: ZiweiEngineConfig): 
   const yearNumber = yearNumberAt(birth, yearDivide, lunar);
   return {
     config,
-    gender: validateOneOf(input.gender, genderNames, 'gender'),
+    gender: validateOneOf(input.gender, genderKeys, 'gender'),
     lunar,
     yearNumber,
     year: Ganzhi.ofYearNumber(yearNumber),
@@ -82,8 +82,8 @@ function lunarMonthIndexOf(lunar: AlmanacLunarDate, countsToNextDay: boolean, { 
 /** The year determines the stem of 寅, and the others follow. */
 export const palacePillar = (year: Ganzhi, index: number) => Ganzhi.of(12 * year.stem.index + 2 + fixIndex(index));
 
-export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemNames[stem.index];
-export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchNames[branch.index];
+export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemKeys[stem.index];
+export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchKeys[branch.index];
 
 /** 五行局, by the 纳音 of 命宫. */
 export const fiveElementsClassOf = ({ year, soul }: BirthFacts) =>

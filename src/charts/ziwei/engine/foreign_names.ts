@@ -1,4 +1,4 @@
-import { type Mutagen, mutagenNames, translateKey } from './names';
+import { type Mutagen, mutagenKeys, translateKey } from './names';
 
 // The names of charts in other languages. They are Chinese words, so each is composed of the readings of its
 // characters. Only names with a word of their own are listed below.
@@ -134,7 +134,7 @@ export function translateKeyTo(language: Language, key: string) {
   const parts = [...translateKey(key)].map((character) => readings.get(character));
   if (!parts.every((part) => part !== undefined)) return key;
   const name = JOIN[language](parts);
-  return mutagenNames.includes(key as Mutagen) ? (MUTAGEN_PREFIXES[language] ?? '') + name : name;
+  return mutagenKeys.includes(key as Mutagen) ? (MUTAGEN_PREFIXES[language] ?? '') + name : name;
 }
 
 const ownWords = new Map(

@@ -3,7 +3,7 @@ import { EarthlyBranch, type Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { branchKeyOf, stemKeyOf } from './birth_facts';
 import type { ZiweiEngineConfig } from './config';
-import type { Astrolabe, PalaceStars, PeriodScope } from './model';
+import type { Astrolabe, PeriodScope, StarsByPalace } from './model';
 import type { EarthlyBranchName, HeavenlyStemName, PalaceName, StarName } from './names';
 import { fixIndex, palaceNamesFrom, palaceOf } from './palaces';
 import { horoscopeStarsOf } from './period_stars';
@@ -23,7 +23,7 @@ export interface HoroscopeItem {
   /** The stars that receive 禄 权 科 忌. */
   readonly mutagen: readonly StarName[];
   /** 小限 has none of its own. */
-  readonly stars?: PalaceStars;
+  readonly stars?: StarsByPalace;
 }
 
 /** The periods that contain a time. On the page users select periods from lists instead: see `period_lists.ts`. */

@@ -32,7 +32,7 @@ export interface Star {
 }
 
 /** The stars of each palace, 寅 first. */
-export type PalaceStars = readonly (readonly Star[])[];
+export type StarsByPalace = readonly (readonly Star[])[];
 
 export interface Decadal {
   /** The first and the last nominal age. */
@@ -41,13 +41,13 @@ export interface Decadal {
   readonly earthlyBranch: EarthlyBranchName;
 }
 
-export type PillarTexts = readonly [stem: string, branch: string];
+export type StemBranchTexts = readonly [stem: string, branch: string];
 
 export interface ChineseDate {
-  readonly yearly: PillarTexts;
-  readonly monthly: PillarTexts;
-  readonly daily: PillarTexts;
-  readonly hourly: PillarTexts;
+  readonly yearly: StemBranchTexts;
+  readonly monthly: StemBranchTexts;
+  readonly daily: StemBranchTexts;
+  readonly hourly: StemBranchTexts;
 }
 
 export interface Palace {

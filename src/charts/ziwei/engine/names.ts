@@ -136,10 +136,10 @@ export type FiveElementsFormat = keyof typeof FIVE_ELEMENTS_TEXTS;
 
 const keysOf = <Key extends string>(texts: Record<Key, string>) => Object.keys(texts) as Key[];
 
-export const heavenlyStemNames = keysOf(STEM_TEXTS);
-export const earthlyBranchNames = keysOf(BRANCH_TEXTS);
-export const mutagenNames = keysOf(MUTAGEN_TEXTS);
-export const genderNames = keysOf(GENDER_TEXTS);
+export const heavenlyStemKeys = keysOf(STEM_TEXTS);
+export const earthlyBranchKeys = keysOf(BRANCH_TEXTS);
+export const mutagenKeys = keysOf(MUTAGEN_TEXTS);
+export const genderKeys = keysOf(GENDER_TEXTS);
 
 const allTexts = new Map<string, string>(
   [

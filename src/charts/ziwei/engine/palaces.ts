@@ -1,6 +1,6 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { Astrolabe, Palace, Star } from './model';
-import { type EarthlyBranchName, earthlyBranchNames, type PalaceName, type StarName, translateKey } from './names';
+import { type EarthlyBranchName, earthlyBranchKeys, type PalaceName, type StarName, translateKey } from './names';
 
 // Palaces are counted from 寅: 0 is 寅, 11 is 丑.
 
@@ -13,9 +13,9 @@ const NAMES_FROM_SOUL: readonly PalaceName[] = [
 
 export const fixIndex = (index: number, count = 12) => mod(index, count);
 
-export const palaceIndexOfBranch = (branch: EarthlyBranchName) => fixIndex(earthlyBranchNames.indexOf(branch) - 2);
+export const palaceIndexOfBranch = (branch: EarthlyBranchName) => fixIndex(earthlyBranchKeys.indexOf(branch) - 2);
 
-export const branchOfPalaceIndex = (index: number) => earthlyBranchNames[fixIndex(index + 2)];
+export const branchOfPalaceIndex = (index: number) => earthlyBranchKeys[fixIndex(index + 2)];
 
 /** Returns the opposite palace, then the two others of its triad: 申, 戌 and 午 for 寅. */
 export const relatedPalaceIndexes = (index: number) => [6, 8, 4].map((steps) => fixIndex(index + steps));

@@ -3,7 +3,7 @@ import type { Ganzhi } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { FourPillars } from '../../../calendar_core/core/pillars';
 import type { DivideType, ZiweiEngineConfig } from './config';
-import type { AstrolabeInput, ChineseDate, PillarTexts } from './model';
+import type { AstrolabeInput, ChineseDate, StemBranchTexts } from './model';
 
 /**
  * Returns the index of the double hour in charts: 0 from 00:00, 1 from 01:00, … 11 from 21:00. 子 is split at midnight,
@@ -36,4 +36,4 @@ export const chineseDateOf = ({ yearPillar, monthPillar, dayPillar, hourPillar }
   hourly: textsOf(hourPillar),
 });
 
-const textsOf = ({ stem, branch }: Ganzhi): PillarTexts => [stem.name, branch.name];
+const textsOf = ({ stem, branch }: Ganzhi): StemBranchTexts => [stem.name, branch.name];

@@ -1,6 +1,6 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { type BirthFacts, stemKeyOf } from './birth_facts';
-import type { PalaceStars, Scope, Star, StarType } from './model';
+import type { Scope, Star, StarsByPalace, StarType } from './model';
 import type { StarName } from './names';
 import { fixIndex } from './palaces';
 import { mutagenIndexOfStar, starBrightness } from './star_tables';
@@ -14,6 +14,7 @@ export const palaceIndexAt = (branch: string) => fixIndex(EarthlyBranch.named(br
 /** Returns a palace from a row of branches, one for each stem, branch, month or the like. */
 export const pick = (branches: string, index: number) => palaceIndexAt(branches[index]);
 
+/** Distributes stars to their palaces, with their brightness and mutagen at birth. */
 export function placeNatalStars({ year, config }: BirthFacts, placements: readonly Placement[]) {
   const stem = stemKeyOf(year);
   return placeStars(placements, 'origin', (name, index) => ({
@@ -28,7 +29,7 @@ export function placeStars(
   placements: readonly Placement[],
   scope: Scope,
   brightnessAndMutagenOf: (name: StarName, index: number) => Pick<Star, 'brightness' | 'mutagen'> = () => NEITHER,
-): PalaceStars {
+): StarsByPalace {
   const palaces: Star[][] = Array.from({ length: 12 }, () => []);
   for (const [type, stars] of placements) {
     for (const [key, place] of Object.entries(stars)) {

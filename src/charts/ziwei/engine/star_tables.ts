@@ -3,9 +3,9 @@ import {
   type BrightnessEnum,
   brightnessFromText,
   type HeavenlyStemName,
-  heavenlyStemNames,
+  heavenlyStemKeys,
   type Mutagen,
-  mutagenNames,
+  mutagenKeys,
   type StarName,
 } from './names';
 import { fixIndex } from './palaces';
@@ -83,11 +83,11 @@ const BRIGHTNESS: Partial<Record<StarName, string>> = {
 };
 
 export const mutagenStarsOfStem = (stem: HeavenlyStemName, config: ZiweiEngineConfig): readonly StarName[] =>
-  config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemNames.indexOf(stem)];
+  config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemKeys.indexOf(stem)];
 
 /** Returns the mutagen that a stem gives to a star, if any. */
 export const mutagenIndexOfStar = (star: StarName, stem: HeavenlyStemName, config: ZiweiEngineConfig): Mutagen | null =>
-  mutagenNames[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
+  mutagenKeys[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
 
 export function starBrightness(star: StarName, palaceIndex: number, config: ZiweiEngineConfig): BrightnessEnum | null {
   const index = fixIndex(palaceIndex);

@@ -5,7 +5,7 @@ import { confirmLeaveForm } from '../app/shell/save_prompt';
 import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { storageErrorText } from '../app/stores/storage_quota';
 import { Lifetime } from '../app/ui/lifetime';
-import { showSavedToast } from '../app/ui/show_saved_toast';
+import { showSavedLocallyToast } from '../app/ui/show_saved_locally_toast';
 import { ToastService } from '../app/ui/toast';
 import { ALL_PEOPLE_GROUP, type BirthRecordStore, birthRecords } from './birth_records';
 
@@ -18,7 +18,7 @@ interface UnsavedGroups {
 }
 
 /** Edits a copy of the groups, which is stored by `save`. People stay assigned to a group that is removed. */
-export class GroupEditorState {
+export class GroupListEditorState {
   groups: string[];
   saving = false;
   readonly life = new Lifetime();
@@ -85,7 +85,7 @@ export class GroupEditorState {
     try {
       await this.store.saveGroups(names);
       runInAction(() => (this.groups = this.baseGroups = names));
-      showSavedToast('分组信息已保存');
+      showSavedLocallyToast('分组信息已保存');
       return true;
     } catch (error) {
       log.warn('保存分组信息失败:', error);

@@ -4,7 +4,7 @@ import { requirePublishedPost } from './posts';
 import type { ContentServices } from './route_helpers';
 
 /** Routes for liking posts. */
-export function likeRoutes({ database, auth }: ContentServices) {
+export function postLikeRoutes({ database, auth }: ContentServices) {
   const routes = new Hono();
 
   routes.post('/posts/:id/like', async (c) => {

@@ -3,20 +3,20 @@ import { confirmDialog } from '../../app/shell/dialogs';
 import { useScreen } from '../../app/ui/use_screen';
 import { HexagramEditor } from '../forms/hexagram_editor';
 import { CoinToss } from './coin_toss';
-import styles from './coins.module.css';
+import styles from './coin_toss_panel.module.css';
 import { type CoinThrow, linesOfThrows } from './engine/cast';
 
 /** What a tap does before the first throw and after the last. */
 const HINTS: Record<number, string> = { 0: '点击铜钱', 6: '点击重新开始' };
 
-interface CoinsProps {
+interface CoinTossPanelProps {
   throws: readonly CoinThrow[];
   onThrow: (value: CoinThrow) => void;
   onRestart: () => void;
 }
 
 /** Three coins for six throws, which form the hexagram from the bottom up. */
-export const Coins = observer(function Coins({ throws, onThrow, onRestart }: CoinsProps) {
+export const CoinTossPanel = observer(function CoinTossPanel({ throws, onThrow, onRestart }: CoinTossPanelProps) {
   const coins = useScreen(() => new CoinToss(onThrow));
   const { lines, dongYao } = linesOfThrows(throws);
   const tap = async () => {

@@ -6,7 +6,7 @@ import { ApiException, ApiResponse } from './api_response';
 type Options = Omit<ApiRequest, 'method' | 'path'>;
 
 /** Tries the paths in turn until the back end knows one. A single path is also tried below "/api". */
-export async function callEndpoint(
+export async function fetchRawResponse(
   method: ApiRequest['method'],
   paths: string | string[],
   options: Options = {},

@@ -1,7 +1,7 @@
 import { log } from '../log';
 
 /** Copies a value that index.html needs before the first paint, when the preferences aren't loaded yet. */
-export function mirrorToLocalStorage(key: string, value?: string) {
+export function copyToLocalStorage(key: string, value?: string) {
   try {
     if (value === undefined) localStorage.removeItem(key);
     else localStorage.setItem(key, value);

@@ -12,7 +12,7 @@ import { addBranchHitRegions, writeShenshaRow } from './shensha_ring';
 import type { WheelContext } from './wheel_context';
 
 /** 天星择日: draws the sky over the 24 mountains of a compass. */
-export function drawCompassPlate(wheel: WheelContext) {
+export function drawCompassChart(wheel: WheelContext) {
   writeCornerTexts(wheel);
   drawLegend(wheel);
   drawRings(wheel, RINGS, { dashed: 390 });

@@ -7,7 +7,7 @@ import { confirmLeaveForm } from '../app/shell/save_prompt';
 import { saveProfile } from '../app/shell/session_flow';
 import { ToastService } from '../app/ui/toast';
 
-interface ProfileEditorCardProps {
+interface ProfileEditorDialogProps {
   label: string;
   /** Returns what to save, or undefined if nothing has changed. */
   getChanges: () => ProfileUpdateRequest | undefined;
@@ -15,11 +15,11 @@ interface ProfileEditorCardProps {
 }
 
 /** The dialog of a profile editor. Stays open with the input until the back end has accepted it. */
-export const ProfileEditorCard = observer(function ProfileEditorCard({
+export const ProfileEditorDialog = observer(function ProfileEditorDialog({
   label,
   getChanges,
   children,
-}: ProfileEditorCardProps) {
+}: ProfileEditorDialogProps) {
   const close = useClose();
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState('');

@@ -8,7 +8,7 @@ import type { Pen } from './pen';
  * Paints a wheel on two canvases. One shows all of it at zoom 1; while it is zoomed, a second one shows the visible part
  * sharply. Gestures only move both; newly visible parts are painted when the gesture ends.
  */
-export class WheelCanvas implements Zoomable {
+export class WheelRenderer implements Zoomable {
   readonly life = new Lifetime();
   /** Has the size of the wheel at zoom 1. */
   readonly frame: RefObject<HTMLElement | null> = { current: null };
