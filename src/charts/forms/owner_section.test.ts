@@ -148,6 +148,18 @@ test('names only what is left of the previous person when their day or place of 
   expect([section.previousOwner, section.previousBirth]).toEqual(['周兰', ['1990-05-01']]);
 });
 
+test('assigns a place to the next person even if the form was reloaded while it showed the previous name', () => {
+  const section = new ChartOwnerSection();
+  section.set('name', '周兰');
+  section.markCharted();
+  section.set('birthTime', LocalDateTime.parse('1985-07-09 08:00'));
+  const restored = new ChartOwnerSection();
+  restored.restoreDraft(JSON.parse(JSON.stringify(section.draft)));
+  restored.set('place', { fullAddress: '成都市' });
+  restored.set('name', '孙梅');
+  expect(restored.previousOwner).toBeUndefined();
+});
+
 test('assigns a birth to the name entered before or after it, until the user confirms it for another one', () => {
   const section = new ChartOwnerSection();
   const type = (date: string) => section.set('birthTime', LocalDateTime.parse(`${date} 09:00`));

@@ -23,6 +23,7 @@ interface TypedPerson extends JsonObject {
   place: BirthPlace;
   nameAtBirthTime?: string;
   nameAtPlace?: string;
+  lastPerson?: TypedPerson;
 }
 
 /** Asks which known person with another birth is meant. Resolves to undefined when the user goes back. */
@@ -127,7 +128,7 @@ export class ChartOwnerSection {
   get draft(): TypedPerson | undefined {
     const { isTyped, entry, lastPerson, nameAtBirthTime, nameAtPlace } = this;
     const isNew = isTyped && JSON.stringify(entry) !== JSON.stringify(lastPerson);
-    return isNew ? { ...entry, nameAtBirthTime, nameAtPlace } : undefined;
+    return isNew ? { ...entry, nameAtBirthTime, nameAtPlace, lastPerson } : undefined;
   }
 
   restoreDraft(entry: TypedPerson) {
@@ -138,6 +139,7 @@ export class ChartOwnerSection {
     this.place = entry.place;
     this.nameAtBirthTime = entry.nameAtBirthTime ?? '';
     this.nameAtPlace = entry.nameAtPlace;
+    this.lastPerson = entry.lastPerson;
   }
 
   markCharted() {
