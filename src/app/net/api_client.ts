@@ -74,6 +74,7 @@ export class ApiClient {
       let attempts = 0;
       const attempt = async () => {
         attempts++;
+        timeout.restart(); // a retry sends the whole body again
         const httpResponse = await this.fetch(request, signal, token);
         const response = { status: httpResponse.status, body: await readBody(httpResponse, timeout) };
         return attempts > 1 && isAlreadyDone(request, response) ? SUCCESS_RESPONSE : response;
