@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
 import { limitConcurrency } from './concurrency_limit';
 import { writeChunks } from './content/file_storage';
-import { parseDocument, serializePost, storePost } from './content/publish';
+import { parseDocument, serializeForStorage, storePost } from './content/publish';
 import type { ContentServices } from './content/route_helpers';
 import { contentFileRoutes } from './content/routes';
 import { searchPosts } from './content/search_index';
@@ -258,7 +258,7 @@ test('searches texts that repeat two characters thousands of times as fast as ot
   const database = await openDatabase({ dataFolder, databaseUrl });
   const author = { id: 0, nickname: '' };
   const runs = [{ text: '的是'.repeat(25_000) }];
-  const text = serializePost('', new PostDocument('', '', [{ id: '', kind: 'paragraph', runs }]));
+  const text = serializeForStorage('', new PostDocument('', '', [{ id: '', kind: 'paragraph', runs }]));
   for (let i = 0; i < 50; i++) {
     const publication = { id: `repeating ${i}` };
     await database.transaction().execute((trx) => storePost(trx, database.kind, author, publication, text));

@@ -8,7 +8,10 @@ import type { AuthenticatedSession, Sessions } from './sessions';
 
 const NOT_SIGNED_IN = 4001;
 
-/** A client without a session. For requests about an account, `TrustedDevices.requesterOf` detects its owner. */
+/**
+ * The sender of a request as rate limits identify it. For requests about an account, `TrustedDevices.requesterOf`
+ * detects its owner.
+ */
 export interface Requester {
   /** What rate limits count by: the address, or the browser if it is trusted. */
   client: string;

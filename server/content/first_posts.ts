@@ -4,7 +4,7 @@ import { PostDocument } from '../../src/documents/post_document';
 import { SYSTEM_USER } from '../backend/users';
 import { now, nowIso } from '../clock';
 import type { Database } from '../database';
-import { serializePost, storePost } from './publish';
+import { serializeForStorage, storePost } from './publish';
 
 const MINUTE = 60_000; // between two posts
 
@@ -24,7 +24,7 @@ export function publishFirstPosts(database: Database) {
     for (const [index, { id }] of articles.entries()) {
       const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
       const at = now() - (articles.length - index) * MINUTE;
-      await storePost(trx, database.kind, SYSTEM_USER, { id, categoryId, at }, serializePost(id, document));
+      await storePost(trx, database.kind, SYSTEM_USER, { id, categoryId, at }, serializeForStorage(id, document));
     }
   });
 }

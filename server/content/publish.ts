@@ -63,12 +63,12 @@ export function requireNoError(error?: string) {
   if (error) throw new ApiError(400, error);
 }
 
-/** Publishes a draft of the author, or updates their post. A repeated request doesn't create a second one. */
+/** Publishes a validated draft of the author, or updates their post. A repeated request doesn't create a second one. */
 export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new ApiError(404, '内容不存在');
   const cover = await ensureCover(database, author.id, post.id, document);
   await yieldToRequests(author.id);
-  const text = serializePost(post.id, document, post.revision);
+  const text = serializeForStorage(post.id, document, post.revision);
   await yieldToRequests(author.id);
   const bigrams = bigramsOfPost(author, text);
   await yieldToRequests(author.id);
@@ -93,10 +93,10 @@ const fileUrlsOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url
 /** Truncates a title for lists. Documents themselves don't limit its length. */
 export const truncateTitle = (title: string) => firstCharacters(title, MAX_TITLE_LENGTH);
 
-type SerializedPost = ReturnType<typeof serializePost>;
+type SerializedPost = ReturnType<typeof serializeForStorage>;
 
 /** Returns what is stored of a document: the whole, texts for lists, and texts for the search. */
-export function serializePost(id: string, document: PostDocument, revision?: string) {
+export function serializeForStorage(id: string, document: PostDocument, revision?: string) {
   const { title, blocks } = document;
   return {
     content: JSON.stringify({ ...document.toJson(), id, revision }),

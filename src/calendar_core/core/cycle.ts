@@ -10,7 +10,7 @@ export const ZODIAC = ['鼠', '牛', '虎', '兔', '龙', '蛇', '马', '羊', '
 export const ELEMENTS = ['木', '火', '土', '金', '水'] as const;
 export const GANZHI_NAMES: readonly string[] = Array.from({ length: 60 }, (_, i) => STEMS[i % 10] + BRANCHES[i % 12]);
 
-/** A branch has up to three hidden stems: residual, middle and main. */
+/** A branch has up to three hidden stems: residual, middle and main. `hiddenStems` lists them in reverse order. */
 export const HIDDEN_STEM_KINDS = ['余气', '中气', '本气'] as const;
 
 /** The relations of a stem to the stem of a day (十神). */

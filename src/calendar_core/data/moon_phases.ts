@@ -1,3 +1,4 @@
+/** A traditional phase of the moon by the lunar day, not its state at a moment. */
 export interface MoonPhase {
   name: string;
   /** The first lunar day of the phase. */

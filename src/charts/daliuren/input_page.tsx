@@ -3,11 +3,11 @@ import type { InputPageProps } from '../chart_page/chart_method';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
 import {
-  CHANGE_METHODS,
   type DaliurenOptions,
   type DaliurenRequest,
   HARM_METHODS,
   initialDaliurenOptions,
+  MONTH_GENERAL_METHODS,
   NOBLE_METHODS,
   NOBLE_TYPES,
 } from './engine/request';
@@ -22,7 +22,7 @@ const createForm = () =>
       options: [
         { key: 'selectedYear', label: '年份', kind: 'year', unknown: true },
         { key: 'selectedGender', label: '卦主性别', options: ['男', '女'] },
-        { key: 'changeMethod', label: '换将方式', options: CHANGE_METHODS },
+        { key: 'changeMethod', label: '换将方式', options: MONTH_GENERAL_METHODS },
         { key: 'nobleMethod', label: '贵神起法', options: NOBLE_METHODS },
         { key: 'nobleType', label: '贵神类型', options: NOBLE_TYPES },
         { key: 'harmMethod', label: '涉害取法', options: HARM_METHODS },

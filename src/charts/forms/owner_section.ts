@@ -27,7 +27,7 @@ interface TypedPerson extends JsonObject {
 }
 
 /** Asks which known person with another birth is meant. Resolves to undefined when the user goes back. */
-export type AskWhichPerson = (known: readonly BirthRecord[]) => Promise<BirthRecord | 'new person' | undefined>;
+export type AskWhichNamesake = (known: readonly BirthRecord[]) => Promise<BirthRecord | 'new person' | undefined>;
 
 /** The owner of a birth chart: a person who is typed in or, in `selectMode`, picked from the library. */
 export class ChartOwnerSection {
@@ -171,7 +171,7 @@ export class ChartOwnerSection {
   }
 
   /** Returns the owner, or shows what is missing. Saves a typed-in person to the library if requested. */
-  async confirmOwner(askWhichPerson: AskWhichPerson = async () => 'new person'): Promise<ChartOwner | undefined> {
+  async confirmOwner(askWhichNamesake: AskWhichNamesake = async () => 'new person'): Promise<ChartOwner | undefined> {
     const owner = this.selectMode ? this.pickedOwner() : this.typedOwner;
     if (!owner) return undefined;
     if (owner.useTrueSolarTime && (owner.latitude == null || owner.longitude == null)) {
@@ -185,7 +185,7 @@ export class ChartOwnerSection {
         return undefined;
       }
       const known = this.library.findCandidates(this, this.picked?.id);
-      const answer = known.length ? await askWhichPerson(known) : 'new person';
+      const answer = known.length ? await askWhichNamesake(known) : 'new person';
       if (!answer) return undefined;
       await this.saveTypedPerson(answer === 'new person' ? undefined : answer);
       return this.typedOwner;

@@ -3,7 +3,7 @@ import {
   type Anchor,
   anchorPlace,
   chooseChartSystem,
-  chooseCoordinates,
+  chooseCoordinateSystem,
   chooseCustomPart,
   moveAnchor,
 } from './custom_system';
@@ -23,9 +23,9 @@ const placeOf = (anchor: Anchor, settings: QizhengSettings) => {
 };
 
 test('renames 郑案 with the coordinates, and changes 量天尺 only on the way to the equator', () => {
-  const equatorial = settingsAfter((settings) => chooseCoordinates('赤道星距', settings));
+  const equatorial = settingsAfter((settings) => chooseCoordinateSystem('赤道星距', settings));
   expect([equatorial.chartSystem, equatorial.customMansionSource]).toEqual(['郑案今宿', '授时宿赤']);
-  const back = { ...equatorial, ...chooseCoordinates('黄道星距', equatorial) };
+  const back = { ...equatorial, ...chooseCoordinateSystem('黄道星距', equatorial) };
   expect([back.chartSystem, back.customMansionSource]).toEqual(['郑案恒星', '授时宿赤']);
 });
 

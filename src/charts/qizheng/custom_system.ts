@@ -65,7 +65,7 @@ export const chooseChartSystem = (chartSystem: ChartSystem): SettingChanges => (
 });
 
 /** Changes 坐标系. 郑案 has different names on the ecliptic and on the equator. */
-export function chooseCoordinates(
+export function chooseCoordinateSystem(
   coordinateSystem: QizhengSettings['coordinateSystem'],
   { chartSystem }: QizhengSettings,
 ): SettingChanges {

@@ -4,14 +4,14 @@ import { CastingError } from '../../casting/casting_error';
 import { validateInteger, validateLocalDateTime, validateUserChoice } from '../../casting/validation';
 
 /** 换将: at which solar terms the month general changes. */
-export const CHANGE_METHODS = ['中气', '交节'] as const;
+export const MONTH_GENERAL_METHODS = ['中气', '交节'] as const;
 export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
 export const NOBLE_TYPES = ['卯酉区分', '白天', '黑夜'] as const;
 export const HARM_METHODS = ['涉害深度法', '直取孟仲季'] as const;
 
 export interface DaliurenOptions {
   /** The terms at which the month general changes. */
-  changeMethod: (typeof CHANGE_METHODS)[number];
+  changeMethod: (typeof MONTH_GENERAL_METHODS)[number];
   /** The verse that places the noble, and whether its day or night part applies. */
   nobleMethod: (typeof NOBLE_METHODS)[number];
   nobleType: (typeof NOBLE_TYPES)[number];
@@ -71,7 +71,7 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
     divineTime: validateLocalDateTime(request.divineTime, 'divineTime').toIso(),
     selectedYear: validateInteger(request.selectedYear, -MAX_YEAR, MAX_YEAR, 'selectedYear'),
     selectedGender,
-    changeMethod: validateUserChoice(request.changeMethod, CHANGE_METHODS, '换将方式'),
+    changeMethod: validateUserChoice(request.changeMethod, MONTH_GENERAL_METHODS, '换将方式'),
     nobleMethod: validateUserChoice(request.nobleMethod, NOBLE_METHODS, '贵神起法'),
     nobleType: validateUserChoice(request.nobleType, NOBLE_TYPES, '贵神类型'),
     harmMethod: validateUserChoice(request.harmMethod, HARM_METHODS, '涉害取法'),
