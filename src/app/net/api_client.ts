@@ -67,7 +67,8 @@ export class ApiClient {
   }
 
   private exchange(request: ApiRequest, token?: string): Promise<RawResponse> {
-    const uploadMs = sizeOf(request.body) / MIN_UPLOAD_BYTES_PER_MS;
+    const body = serializeBody(request.body);
+    const uploadMs = sizeOf(body) / MIN_UPLOAD_BYTES_PER_MS;
     const defaultTimeoutMs = Math.min(INACTIVITY_TIMEOUT_MS + uploadMs, UPLOAD_TIMEOUT_MS);
     const timeout = new InactivityTimeout(request.inactivityTimeoutMs ?? defaultTimeoutMs);
     return withAnySignal([timeout.signal, request.signal], async (signal) => {
@@ -75,7 +76,7 @@ export class ApiClient {
       const attempt = async () => {
         attempts++;
         timeout.restart(); // a retry sends the whole body again
-        const httpResponse = await this.fetch(request, signal, token);
+        const httpResponse = await this.fetch(request, signal, token, body);
         const response = { status: httpResponse.status, body: await readBody(httpResponse, timeout) };
         return attempts > 1 && isAlreadyDone(request, response) ? SUCCESS_RESPONSE : response;
       };
@@ -90,18 +91,21 @@ export class ApiClient {
     });
   }
 
-  private fetch(request: ApiRequest, signal: AbortSignal, token?: string): Promise<Response> {
-    const { method, body } = request;
-    const isForm = body instanceof FormData;
+  private fetch(
+    request: ApiRequest,
+    signal: AbortSignal,
+    token?: string,
+    body = serializeBody(request.body),
+  ): Promise<Response> {
     const headers: Record<string, string> = { 'User-Agent': userAgent };
-    if (!isForm) headers['Content-Type'] = 'application/json';
+    if (!(body instanceof FormData)) headers['Content-Type'] = 'application/json';
     if (token) headers.Authorization = `Bearer ${token}`;
     const url = this.urlOf(request);
     const init: RequestInit = {
-      method,
+      method: request.method,
       headers,
       cache: 'no-store', // a cached draft would replace a newer one
-      body: isForm ? body : body && JSON.stringify(body),
+      body,
       signal,
     };
     return traceRequest(request, url, () => fetch(url, init));
@@ -114,9 +118,10 @@ export class ApiClient {
   }
 }
 
+const serializeBody = (body?: object) => (body instanceof FormData ? body : body && JSON.stringify(body));
+
 /** Returns the approximate number of bytes that a body takes. */
-const sizeOf = (body: object = {}) =>
-  new Blob(body instanceof FormData ? [...body.values()] : [JSON.stringify(body)]).size;
+const sizeOf = (body: FormData | string = '') => new Blob(body instanceof FormData ? [...body.values()] : [body]).size;
 
 const SUCCESS_RESPONSE: RawResponse = { status: 200, body: { code: 0 } };
 const SMS_CODE_ALREADY_SENT = 10;
