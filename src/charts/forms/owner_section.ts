@@ -98,10 +98,15 @@ export class ChartOwnerSection {
 
   /** The day and place of birth that were entered for `previousOwner`, without those entered since. */
   get previousBirth(): string[] {
-    const { birthTime, place, nameAtBirthTime, nameAtPlace, name } = this;
-    const isPreviousPlace = nameAtPlace === undefined || isDifferentName(nameAtPlace, name);
-    const texts = [isDifferentName(nameAtBirthTime, name) && birthTime.dateText, isPreviousPlace && place.fullAddress];
-    return texts.flatMap((text) => text || []);
+    const { birthTime, place, nameAtBirthTime, name } = this;
+    const day = isDifferentName(nameAtBirthTime, name) && birthTime.dateText;
+    const address = this.isPreviousPlace && place.fullAddress;
+    return [day, address].flatMap((text) => text || []);
+  }
+
+  /** Whether the place wasn't entered for the current name. */
+  private get isPreviousPlace() {
+    return this.nameAtPlace === undefined || isDifferentName(this.nameAtPlace, this.name);
   }
 
   /** Confirms that day and place of birth belong to the current name. */
@@ -112,8 +117,8 @@ export class ChartOwnerSection {
 
   /** Another day of birth implies another person, who was hardly born in the same place. */
   private clearPreviousPlace() {
-    const { place, nameAtPlace, name } = this;
-    if (!place.fullAddress || (nameAtPlace !== undefined && !isDifferentName(nameAtPlace, name))) return;
+    const { place } = this;
+    if (!place.fullAddress || !this.isPreviousPlace) return;
     this.place = {};
     this.nameAtPlace = undefined;
     ToastService.info('已清除上一位的出生地点', { label: '撤销', run: () => this.set('place', place) });
