@@ -28,8 +28,8 @@ function random(limit: number) {
 /** Draws a random chart, if `hasAll` with all optional items. */
 function drawRandom(theme: Theme, hasAll: boolean) {
   const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
-  const flow = random(2) === 1;
-  const secondMoment = flow ? birthMoment.plusDays(random(30000)) : birthMoment;
+  const isComparing = random(2) === 1;
+  const secondMoment = isComparing ? birthMoment.plusDays(random(30000)) : birthMoment;
   const items = {
     0: true,
     1: true,
@@ -59,7 +59,7 @@ function drawRandom(theme: Theme, hasAll: boolean) {
   };
   const chart = computeQizhengChart({ ...owner, useTrueSolarTime: false, birthMoment, secondMoment, settings });
   return drawWheel(
-    { chart, owner, showsSecondMoment: flow && (theme === '七政四余' || theme === '壬遁七政'), dark: false },
+    { chart, owner, showsSecondMoment: isComparing && (theme === '七政四余' || theme === '壬遁七政'), dark: false },
     sky,
   );
 }

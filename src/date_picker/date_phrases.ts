@@ -65,7 +65,7 @@ const NO_LABEL = raw`(?!\s*[^${FILLERS};无午])`;
 /**
  * Patterns of dates and times, made of token kinds (see WORDS). A new notation is a new line; the longest match wins, so the
  * order doesn't matter. A number in digits has their count as its kind, 4 for 1990; n is any number of one or two digits. A
- * space stands for optional spaces, and … for any FILLERS.
+ * space matches optional spaces, and … any FILLERS.
  */
 const PHRASES: TokenPatterns<PhraseKind> = (
   [

@@ -4,7 +4,7 @@ import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
 import { textOf } from './json_values';
 
-/** User messages by HTTP status. `USE_SERVER_MESSAGE` stands for the one in the response. */
+/** User messages by HTTP status. `USE_SERVER_MESSAGE` selects the one in the response. */
 type ErrorMessages = Record<number, string>;
 export const USE_SERVER_MESSAGE = '';
 

@@ -10,7 +10,7 @@ const ATOMIC = 'hr, [data-block]';
 const MARKER = '[style*="mso-list:Ignore" i]';
 const IGNORED = `head, noscript, object, script, style, template, title, br.Apple-interchange-newline, ${MARKER}`;
 
-/** A line break in the HTML source, which stands for no space between Chinese characters. */
+/** A line break in the HTML source between Chinese characters, where it isn't a space. */
 const SOURCE_LINE_BREAK = /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
 
 /** Flattens pasted HTML to a list of blocks like ours. */

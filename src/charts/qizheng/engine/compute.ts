@@ -37,8 +37,8 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
     }));
   const [bodies, secondBodies] = [bodiesOf(sky, 0), bodiesOf(secondSky, shift)];
 
-  const base = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
-  const facts: BirthFacts = { ...sky, settings, system, bodyDegrees: base };
+  const bodyDegrees = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
+  const facts: BirthFacts = { ...sky, settings, system, bodyDegrees };
   const body = computeBodyPalace(facts);
   const life = computeLifePalace(facts, sky.ascendant);
   const limits = computeChartLimits(facts, life, sky, secondSky);
@@ -74,7 +74,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       margin: settings.topStarOrb,
     }),
     topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
-    mountains: computeMountainArrival({ ...sky, settings, bodyDegrees: base, palaceShift: system.palaceShift }),
+    mountains: computeMountainArrival({ ...sky, settings, bodyDegrees, palaceShift: system.palaceShift }),
     ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };
 }
