@@ -1,6 +1,6 @@
-import { execFile, spawn } from 'node:child_process';
+import { execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -23,6 +23,20 @@ test('npm start serves the built application regardless of NODE_ENV, and the ser
   const isRunning = () => fetch(url).then(Boolean, () => false);
   await expect.poll(isRunning).toBe(false);
   rmSync(folder, { recursive: true });
+});
+
+test('installing the packages of an update leaves package-lock.json unchanged, so that the next one can be pulled', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  mkdirSync(join(folder, 'scripts'));
+  mkdirSync(join(folder, 'node_modules'));
+  copyFileSync('scripts/setup.mjs', join(folder, 'scripts/setup.mjs'));
+  writeFileSync(join(folder, 'package.json'), '{ "name": "updated", "version": "2.0.0" }');
+  const lock = '{ "name": "updated", "version": "1.0.0", "lockfileVersion": 3, "packages": {} }'; // npm would correct it
+  writeFileSync(join(folder, 'package-lock.json'), lock);
+  const install = `import('./scripts/setup.mjs').then(({ installPackages }) => installPackages())`;
+  execFileSync(process.execPath, ['--eval', install], { cwd: folder });
+  expect(readFileSync(join(folder, 'package-lock.json'), 'utf8')).toBe(lock);
 });
 
 test('npm run seed adds the samples once, even if one of them was taken down since', async () => {
