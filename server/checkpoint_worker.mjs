@@ -13,8 +13,10 @@ function truncate() {
   return file.pragma('wal_checkpoint(TRUNCATE)')[0].busy === 0;
 }
 
+// An update replaces this file while the server runs, which may start the thread only afterwards: keep the commands of the
+// previous version. It sends `end`, and would otherwise wait for the thread until it is killed after 90 seconds.
 parentPort.on('message', async (command) => {
-  if (command === 'close') {
+  if (command === 'close' || command === 'end') {
     file.close();
     parentPort.close();
     return;

@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { Worker } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
@@ -137,6 +139,14 @@ test.skipIf(usesPostgres)('starts with a backup, and rejects a damaged copy', as
   asLeftInUse.close();
   await expect(start()).rejects.toThrow('is damaged');
   await backend.stop();
+  rmSync(folder, { recursive: true });
+});
+
+test.skipIf(usesPostgres)('a server of the previous version can stop after an update replaced its files', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  const checkpoints = new Worker('./server/checkpoint_worker.mjs', { workerData: join(folder, 'lumivar.db') });
+  checkpoints.postMessage('end');
+  await once(checkpoints, 'exit');
   rmSync(folder, { recursive: true });
 });
 
