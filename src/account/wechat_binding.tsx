@@ -19,6 +19,7 @@ import { phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 import { WechatBindService } from './wechat_service';
 
+const ALREADY_BOUND_ERROR_CODE = 4009;
 const ALREADY_BOUND = `该微信账号已被其他账号绑定
 
 可能原因：
@@ -70,8 +71,10 @@ export class WechatBindingState {
     try {
       return await WechatBindService.bind(this.authCode, 'phone_to_wechat');
     } catch (error) {
-      const isTaken = error instanceof ApiException && (error.code === 4009 || error.message.includes('已绑定'));
-      throw isTaken ? new ApiException(error.code, ALREADY_BOUND) : error;
+      const isTaken =
+        error instanceof ApiException &&
+        (error.code === ALREADY_BOUND_ERROR_CODE || /已绑定|已被其他用户绑定/.test(error.message));
+      throw isTaken ? new ApiException(ALREADY_BOUND_ERROR_CODE, ALREADY_BOUND) : error;
     }
   }
 
