@@ -50,7 +50,7 @@ export interface PersonIdentity {
 
 /**
  * Fields of a person. A new field must also be added to `fromJson` and `toJson`, to the four places in `PersonFormState` that
- * contain `notes`, to the form, to `PersonInfoPage`, and to `personMatchesQuery` if it is searchable.
+ * contain `gender`, to the form, to `PersonInfoPage`, and to `personMatchesQuery` if it is searchable.
  */
 interface BirthRecordFields extends BirthPlace, Omit<PersonIdentity, 'earlier'> {
   id: string;
