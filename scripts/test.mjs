@@ -17,6 +17,7 @@ buildApplication();
 
 const report = join(root, '.cache/tests.json');
 rmSync(report, { force: true });
+process.env.ALL_TESTS = '1';
 process.env.POSTGRES = (await startPostgres())?.url ?? '';
 const skipped = {
   ...otherBrowsers,

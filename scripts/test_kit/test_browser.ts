@@ -52,7 +52,7 @@ export class TestBrowser {
       serviceWorkers: skipPreloading ? 'block' : 'allow',
     });
     this.contexts.push(context);
-    context.setDefaultTimeout(90_000); // generous, for busy machines
+    context.setDefaultTimeout(Number(process.env.BROWSER_WAIT_MS ?? 90_000)); // generous, for busy machines
     await context.addInitScript('globalThis.__name = (callback) => callback'); // tsx wraps named functions in it
     await context.addInitScript(removeNewerApis);
     await context.addInitScript(fadeMessagesSlowly);
