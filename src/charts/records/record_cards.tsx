@@ -170,7 +170,7 @@ const momentText = (moment: LocalDateTime) =>
   `${moment.isSolarTime ? '' : chinaTimeLabel()} ${moment.longDateText} ${moment.clockText}`.trim();
 
 async function confirmDeleteChartRecord(record: ChartRecord) {
-  const text = `确定要删除"${truncate(recordTitleWithOwner(record))}"记录吗？此操作无法撤销。`;
+  const text = `确定要删除“${truncate(recordTitleWithOwner(record))}”记录吗？此操作无法撤销。`;
   if (!(await confirmDialog({ title: '确认删除', text, confirmLabel: '删除', danger: true }))) return;
   if (await chartRecords.delete(record.id)) ToastService.success('记录已删除');
   else ToastService.error(chartRecords.errorText('删除失败'));
