@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, FORM_FACTORS, openWindow, PHONE } from './harness';
+import { application, button, DESKTOP, FORM_FACTORS, openSignedIn, openWindow, PHONE } from './harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);
@@ -95,4 +95,19 @@ test('signing out in one tab keeps unsaved text in another until the same user s
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
   expect(await page.getByLabel('姓名').inputValue()).toBe('林黛玉');
   await page.getByLabel('姓名').click();
+});
+
+test('loads the home page when the user signs in again after the session has expired', async () => {
+  const phone = '13800000011';
+  const page = await openSignedIn(PHONE, phone, { access_token: 'expired', refresh_token: 'expired' });
+  await page.getByText('加载失败').first().waitFor({ state: 'attached' });
+  await page.getByLabel('手机号').fill(phone);
+  await page.getByLabel('已阅读并同意').check();
+  const lastCode = application.smsCode(phone);
+  await button(page, '获取验证码').click();
+  await expect.poll(() => application.smsCode(phone)).not.toBe(lastCode);
+  await page.getByLabel('验证码').fill(application.smsCode(phone));
+  await button(page, '立即登录').click();
+  await button(page, '命理').waitFor();
+  expect(await page.getByText('加载失败').count()).toBe(0);
 });

@@ -41,8 +41,9 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
     void openPage(rootPages.settings, { title: '设置' });
   }, [opensSettingsAsPage, rootPages]);
 
+  // Also when the user signs in again, since requests failed while the session had expired.
   // biome-ignore lint/correctness/useExhaustiveDependencies: dispatched for each section
-  useEffect(() => void window.dispatchEvent(new Event(SECTION_OPENED)), [section]);
+  useEffect(() => void (pages.isGuest || window.dispatchEvent(new Event(SECTION_OPENED))), [pages.section]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
