@@ -17,7 +17,7 @@ import { openDatabase } from './database';
 import { countNewConnection, FairQueue } from './fair_queue';
 import { dropSlowReaders } from './flood_protection';
 import { stripTextChunks } from './image_chunks';
-import { validateImage } from './images';
+import { createAvatar, validateImage } from './images';
 import { startTestBackend } from './test_server';
 
 type Backend = Awaited<ReturnType<typeof startTestBackend>>;
@@ -173,9 +173,10 @@ const redImage = () => sharp({ create: { width: 64, height: 64, channels: 3, bac
 
 test('counts the chunks of an image before the image library reads them', async () => {
   const frame = ',\0\0\0\0\x01\0\x01\0\0\x02\x02D\x01\0';
-  const gifOf = (frames: number) => bytes(`GIF89a\x01\0\x01\0\0\0\0${frame.repeat(frames)};`);
+  const gifOf = (frames: number, side = '\x01\0') => bytes(`GIF89a${side}${side}\0\0\0${frame.repeat(frames)};`);
   await validateImage(gifOf(500));
   await expect(validateImage(gifOf(501))).rejects.toThrow('动图有 501 帧，最多 500 帧');
+  await expect(createAvatar(gifOf(20, '\xd0\x07'), 'client')).rejects.toThrow('2000×40000'); // all frames at once
 
   const [jpeg, png] = [await redImage().jpeg({ progressive: true }).toBuffer(), await redImage().png().toBuffer()];
   const webp = await redImage().webp().toBuffer();

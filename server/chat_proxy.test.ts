@@ -223,8 +223,9 @@ test('limits each user separately, and counts only answered questions', async ()
   await ask(anna.access_token);
   await ask(anna.access_token);
   await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');
-  // Null means no limit, so this is no daily suggestion.
-  await expect(ask(anna.access_token, { max_tokens: null })).rejects.toThrow('提问过于频繁');
+  // These mean no limit, so they are no daily suggestions.
+  for (const max_tokens of [null, 0, -1])
+    await expect(ask(anna.access_token, { max_tokens })).rejects.toThrow('提问过于频繁');
   await ask(bert.access_token);
   await limited.stop();
 });
