@@ -149,6 +149,19 @@ test.each([
   });
 });
 
+test('lets the full moon rise at about sunset of the same day', () => {
+  const [, sunset, moonrise] = skyAt('2024-06-22 12:00').moment.riseSetTimes.clock.map((text) =>
+    LocalDateTime.parse(text),
+  );
+  expect(Math.abs(moonrise.secondsSince(sunset))).toBeLessThan(3600);
+});
+
+test('moves 紫气 evenly on the equator, or projects it from the ecliptic', () => {
+  const ziqi = (options = {}) => skyAt('2003-07-01 12:00', options).bodyLongitudes.main[10];
+  expect(ziqi({ coordinateSystem: 0, ziqiMode: 0 })).toBe(ziqi());
+  expect(ziqi({ coordinateSystem: 0, ziqiMode: 1 })).toBeCloseTo(231.98, 1); // from 234.34
+});
+
 test.each([
   ['2024-04-10 12:00', 'Mercury between its stations', 0, 5],
   ['2024-11-25 12:00', 'Mercury on the day of its station', 0, 2],

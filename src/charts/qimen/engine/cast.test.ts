@@ -61,6 +61,8 @@ test.each<[string, Partial<QimenOptions>, string]>([
   ['2024-12-26 12:00', { school: '日家奇门' }, '阳遁1 冬至'],
   ['2024-12-25 12:00', { school: '日家奇门' }, '阳遁7 冬至'], // the last of three rounds, 下元
   ['0001-03-01 12:00', { school: '日家奇门' }, '阳遁4 雨水'], // 丙子; its solstice is before the calendar's first day
+  ['2026-06-20 12:00', { school: '日家奇门' }, '阳遁4 芒种'], // 乙丑, still the third round 181 days after the first 甲子
+  ['2025-06-24 12:00', { school: '日家奇门' }, '阴遁9 夏至'], // 甲子
   ['2024-12-26 18:00', { school: '日家奇门', definitionMethod: '茅山法' }, '阳遁4 冬至'],
   ['2024-02-05 12:00', { school: '年家奇门' }, '阴遁4 '], // 癸卯 until the lunar new year
   ['2024-02-10 00:00', { school: '年家奇门' }, '阴遁7 '],

@@ -193,6 +193,14 @@ test('replaces unknown settings with their defaults and preserves the others', (
   expect(mapOf('1990-05-20 23:30', stored)).toEqual(mapOf('1990-05-20 23:30', { splitZiHour: true }));
 });
 
+test('subtracts the precession since the birth from a second moment only in systems that keep to the stars', () => {
+  const secondMoment = LocalDateTime.parse('2022-01-01 12:00');
+  const shiftOf = (chartSystem: QizhengSettings['chartSystem']) =>
+    mod(computeQizhengChart(requestOf('1950-01-01 12:00', { chartSystem }, { secondMoment })).shift, 360);
+  expect(shiftOf('郑案恒星')).toBeCloseTo(1, 1); // 50″ a year
+  expect(shiftOf('回归今宿')).toBe(0);
+});
+
 test('treats a second moment before the birth as the birth', () => {
   const secondMoment = LocalDateTime.parse('1980-01-01 12:00');
   expect(mapOf('1990-05-20 08:30', {}, { secondMoment })).toEqual(mapOf('1990-05-20 08:30'));

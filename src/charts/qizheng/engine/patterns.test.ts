@@ -81,5 +81,7 @@ test('omits patterns if one of their conditions fails', () => {
   expect(moonlit.favorable).not.toContain('孤月独明');
   const inside = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [28.5, 5] });
   expect(inside.unfavorable).not.toContain('身坐两歧');
+  const blade = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', shensha: { 子: '羊刃' } });
+  expect(blade.unfavorable).not.toContain('的刃守命');
   expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favorable).not.toContain('众曜拱南');
 });
