@@ -25,7 +25,8 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await button(page, '保存').click();
   await page.getByText(/^昵称更新失败/).waitFor();
   await page.context().setOffline(false);
-  await button(page, '保存').click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog', { name: '保存修改' }).getByRole('button', { name: '保存', exact: true }).click();
   await page.getByText('昵称更新成功').waitFor();
 
   await row(page, '喜好').click();

@@ -19,10 +19,11 @@ const rowOf = (page: Page, label: string) =>
     .getByRole('cell')
     .allTextContents();
 
+/** Returns the pillars, each with the stage of life of the day stem. */
 async function natalPillars(page: Page) {
   await page.getByRole('table', { name: '四柱' }).waitFor();
-  const [stems, branches] = [await rowOf(page, '天干'), await rowOf(page, '地支')];
-  return stems.map((stem, i) => stem + branches[i]).slice(-4);
+  const [stems, branches, stages] = [await rowOf(page, '天干'), await rowOf(page, '地支'), await rowOf(page, '星运')];
+  return stems.map((stem, i) => stem + branches[i] + stages[i]).slice(-4);
 }
 
 test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, on a %s', async (_form, size) => {
@@ -79,6 +80,7 @@ test('restores an unsaved chart with its note once after a phone has discarded t
   await otherWindow.getByRole('navigation').waitFor();
   expect(await noteEditor(otherWindow).count()).toBe(0); // the first window still has it open
   await page.close();
+  await otherWindow.clock.setFixedTime(Date.now() + 70 * 60_000); // by then, a chart without any input is discarded
   await otherWindow.reload();
   await expect.poll(() => noteEditor(otherWindow).textContent()).toBe('动爻在二');
 
@@ -113,12 +115,12 @@ test('computes the right pillars for births at the boundaries of days, solar ter
     await button(page, '不保存').click();
     return pillars.join(' ');
   };
-  expect(await pillarsOf('子夜')).toBe('己卯 丙子 己未 甲子');
-  expect(await pillarsOf('立春前')).toBe('癸卯 乙丑 戊戌 庚申');
-  expect(await pillarsOf('立春后')).toBe('甲辰 丙寅 戊戌 辛酉');
-  expect(await pillarsOf('夏令时')).toBe('戊辰 丙辰 壬寅 辛丑');
+  expect(await pillarsOf('子夜')).toBe('己卯病 丙子绝 己未冠带 甲子绝');
+  expect(await pillarsOf('立春前')).toBe('癸卯沐浴 乙丑养 戊戌墓 庚申病');
+  expect(await pillarsOf('立春后')).toBe('甲辰冠带 丙寅长生 戊戌墓 辛酉死');
+  expect(await pillarsOf('夏令时')).toBe('戊辰墓 丙辰墓 壬寅病 辛丑衰');
   await page.getByRole('switch', { name: '真太阳时' }).click();
-  expect(await pillarsOf('乌鲁木齐')).toBe('己卯 丙子 戊午 癸亥');
+  expect(await pillarsOf('乌鲁木齐')).toBe('己卯沐浴 丙子胎 戊午帝旺 癸亥绝');
 });
 
 test('shows a house with its owner and matter, and reopens it as it was saved', async () => {

@@ -43,10 +43,10 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '收藏').click();
   await button(reader, '取消收藏').waitFor();
   const field = reader.getByRole('textbox', { name: '评论' });
-  await field.fill('请问从哪里看起？');
+  await field.fill('请问');
   await goBack(reader); // before the comment is sent
   await button(reader, title).click();
-  await expect.poll(() => field.inputValue()).toBe('请问从哪里看起？');
+  await expect.poll(() => field.inputValue()).toBe('请问');
   await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // Safari sends this when Enter ends a composition
   await comment(reader, '请问从哪里看起？');
 
@@ -120,10 +120,15 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '去留无意').waitFor();
 });
 
-test('publishes and shows a paragraph as long as a book', async () => {
+test('publishes, finds and shows a paragraph as long as a book', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '长篇', `${'Evaṃ me sutaṃ. 如是我闻。'.repeat(3000)}完`);
   await button(page, '社区').click();
+  await button(page, '长篇').waitFor(); // the home page, which is still sliding out, has a button 搜索, too
+  await button(page, '搜索').click();
+  await page.getByRole('searchbox').fill('如是我闻');
+  await page.keyboard.press('Enter');
+  await page.getByText('共找到 1 条相关结果').waitFor();
   await button(page, '长篇').click();
   await page.getByText(/完$/).waitFor();
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { enterMatter, openForm, openRecords } from './chart_form';
+import { enterMatter, openForm, openRecords, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
 /** Returns the rows of a table: 三传 is the first, 四课 the second. */
@@ -10,6 +10,19 @@ const rowsOf = async (page: Page, table: number) =>
 /** Returns what screen readers say for a section of the chart. */
 const linesOf = (page: Page, section: string) =>
   page.getByRole('list', { name: section }).getByRole('listitem').allTextContents();
+
+/** Returns the branches of the heaven plate as they are drawn, row by row. */
+const drawnPlate = (page: Page) =>
+  page
+    .getByRole('list', { name: '天地盘' })
+    .locator('xpath=preceding-sibling::*[1]//b')
+    .evaluateAll((branches) =>
+      branches
+        .map((branch) => ({ branch, place: branch.getBoundingClientRect() }))
+        .sort((a, b) => Math.round(a.place.top - b.place.top) || a.place.left - b.place.left)
+        .map(({ branch }) => branch.textContent)
+        .join(''),
+    );
 
 testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens it', async (size, form) => {
   const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
@@ -40,6 +53,7 @@ testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens i
       ...['辰上酉，六合，遁乙', '巳上戌，朱雀，遁丙', '午上亥，螣蛇，遁丁，踏空', '未上子，贵人，遁戊，踏空'],
       ...['申上丑，天后，遁己', '酉上寅，太阴，遁庚', '戌上卯，玄武，遁辛', '亥上辰，太常，遁壬'],
     ]);
+    expect(await drawnPlate(page)).toBe('戌亥子丑酉寅申卯未午巳辰');
     const years = page.getByRole('definition');
     for (const text of ['女', '癸卯', '辛未', '丑']) await years.getByText(text, { exact: true }).waitFor();
     await page.getByText('驿马-亥 华盖-丑 劫煞-寅').waitFor();
@@ -86,4 +100,25 @@ test('shows the transmissions of the traditional rules for each kind of lesson',
     await goBack(page, '不保存');
     await goBack(page);
   }
+});
+
+test('turns the heaven plate of the 六壬式盘 until the general is above the hour', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openSection(page, '工具');
+  await page.getByRole('tab', { name: '工具' }).click();
+  await button(page, /六壬式盘/).click();
+  await button(page, '丑将').click();
+  await button(page, '午时').click();
+  const board = page.getByRole('img', { name: '丑将加午时' });
+  /** Returns the direction of a branch from the center, in twelfths of a turn. Those of the earth plate come first. */
+  const directionOf = (branch: string, plate: 'earth' | 'heaven') =>
+    board
+      .getByText(branch, { exact: true })
+      .nth(plate === 'earth' ? 0 : 1)
+      .evaluate((text) => {
+        const [one, all] = [text, text.closest('svg')!].map((element) => element.getBoundingClientRect());
+        const [x, y] = [one.x + one.width / 2 - all.x - all.width / 2, one.y + one.height / 2 - all.y - all.height / 2];
+        return Math.round((Math.atan2(y, x) * 6) / Math.PI);
+      });
+  await expect.poll(() => directionOf('丑', 'heaven')).toBe(await directionOf('午', 'earth'));
 });

@@ -54,6 +54,9 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
 
   await clickButton(page, /2024-02-22 08:00:00/);
   const typed = page.getByPlaceholder(/年月日时分秒/);
+  await typed.fill('1958年13月4日');
+  await clickButton(page, '确定');
+  await page.getByText('日期格式错误').waitFor();
   await typed.fill('195年3月4日'); // a digit is missing
   await clickButton(page, '确定');
   await page.getByText('年份是公元195年吗？').waitFor();

@@ -42,7 +42,7 @@ test('stores an image on the device with its note, rejects invalid files, and pa
   await reopenNotes(page);
   const savedImage = text.getByRole('img', { name: '平面图.png' });
   await expect.poll(() => savedImage.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
-  expect(await text.getByRole('img').count()).toBe(1);
+  expect(await text.locator('[data-kind=image]').count()).toBe(1);
   expect(requestedUrls.filter((url) => url.includes('example.org'))).toEqual([]);
 
   const [storedKey] = await mediaOf(page);

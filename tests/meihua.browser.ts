@@ -12,6 +12,7 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
     await enter?.();
     await button(page, '开始分析').click();
     const chart = await readChart(page);
+    expect(await page.getByRole('region', { name: '卦象' }).locator('[data-moving]').count()).toBe(1);
     await saveAndLeave(page);
     return chart;
   };
