@@ -78,6 +78,12 @@ export function withCurrentClient(record: ChartRecord): ChartRecord {
 const isCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRecord) =>
   person?.id !== client.id && !!person?.earlier?.some((before) => isSameIdentity(before, client));
 
+/** Whether another device has corrected the birth that the library of this one still has. */
+const isBirthCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRecord) =>
+  !!person?.earlier?.some((before) => isSameBirthAndGender(before, client)) &&
+  person.id !== client.id &&
+  !isSameBirthAndGender(person, client);
+
 /** Whether a chart was cast for a birth, not for a question. */
 export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParamKeys === BIRTH_PARAM_KEYS;
 
@@ -88,7 +94,7 @@ export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
 /** Returns the client if the library has corrected the data from which the chart was cast. */
 export function findCorrectedClient(record: ChartRecord): BirthRecord | undefined {
   const client = clientOf(record);
-  if (!client?.birthDate || isCorrectedOnOtherDevice(record, client)) return undefined;
+  if (!client?.birthDate || isBirthCorrectedOnOtherDevice(record, client)) return undefined;
   const isOutdated = isBirthChart(record) ? hasOutdatedBirth(record, client) : hasOutdatedYear(record, client);
   return isOutdated ? client : undefined;
 }
