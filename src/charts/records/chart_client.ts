@@ -84,6 +84,10 @@ const isBirthCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRec
   person.id !== client.id &&
   !isSameBirthAndGender(person, client);
 
+/** Whether a copy of a saved chart has newer data of its client, who isn't in the library of this device. */
+export const hasNewerClient = (copy: ChartRecord, saved: ChartRecord) =>
+  (copy.person?.earlier?.length ?? 0) > (saved.person?.earlier?.length ?? 0) && !clientOf(saved);
+
 /** Whether a chart was cast for a birth, not for a question. */
 export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParamKeys === BIRTH_PARAM_KEYS;
 

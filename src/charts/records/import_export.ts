@@ -7,7 +7,7 @@ import { serializeRecord } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { mergeNotes } from '../../documents/merge_notes';
 import { rulesOf } from '../record_rules';
-import { withCurrentClient } from './chart_client';
+import { hasNewerClient, withCurrentClient } from './chart_client';
 import { ChartRecord } from './chart_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
 import { withMissingDataFrom } from './duplicate_charts';
@@ -97,7 +97,8 @@ function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartReco
   const all = new Map(stored.map((one) => [one.id, one]));
   for (const record of records) {
     const known = all.get(record.id) ?? record;
-    const [older, newer] = known.version < record.version ? [known, record] : [record, known];
+    const isNewer = known.version === record.version ? hasNewerClient(record, known) : known.version < record.version;
+    const [older, newer] = isNewer ? [known, record] : [record, known];
     const merged = withMissingDataFrom(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
     all.set(record.id, compareStructural(merged, known) ? known : merged);
   }
