@@ -168,6 +168,19 @@ test('closes the message that offers to save a chart together with the chart', a
   await expect.poll(() => message.count(), { timeout: 3000 }).toBe(0); // it would time out after eight seconds
 });
 
+test('screen readers get each line of a board as a whole', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openMethod(page, '六爻');
+  await button(page, '开始分析').click();
+  const line = page.getByRole('region', { name: '卦象' }).getByText('上爻，');
+  const rows = await line.evaluate((element) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    return new Set([...range.getClientRects()].map(({ top }) => top)).size;
+  });
+  expect(rows).toBe(1);
+});
+
 test('warns at sign-out that an unsaved chart would be lost if the storage is full', async () => {
   const page = await openSignedIn(DESKTOP);
   await page.evaluate(() => {
