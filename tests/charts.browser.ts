@@ -181,6 +181,15 @@ test('screen readers get each line of a board as a whole', async () => {
   expect(rows).toBe(1);
 });
 
+test('the Tab key reaches every option of a form', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openMethod(page, '六爻');
+  await button(page, '指定').focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await button(page, /^在线摇卦/).waitFor();
+});
+
 test('warns at sign-out that an unsaved chart would be lost if the storage is full', async () => {
   const page = await openSignedIn(DESKTOP);
   await page.evaluate(() => {

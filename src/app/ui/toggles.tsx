@@ -56,7 +56,6 @@ export function ToggleGroup<T extends string>({
   variant = 'segments',
 }: ToggleGroupProps<T>) {
   const items = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
-  const tabStop = items.find((option) => option.value === value) ?? items[0]; // where the Tab key stops
   return (
     // biome-ignore lint/a11y/useSemanticElements: buttons, not form fields
     <div className={styles[variant]} role="group" aria-label={label} onKeyDown={moveFocusByArrowKey}>
@@ -66,7 +65,6 @@ export function ToggleGroup<T extends string>({
           type="button"
           className={styles.option}
           aria-pressed={option.value === value}
-          tabIndex={option === tabStop ? 0 : -1}
           onClick={() => onChange(option.value)}
         >
           {option.label}
