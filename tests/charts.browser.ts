@@ -190,6 +190,22 @@ test('the Tab key reaches every option of a form', async () => {
   await button(page, /^在线摇卦/).waitFor();
 });
 
+test('returns the focus from the button of a message to where it was', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openSection(page, '我的');
+  await button(page, '我的命库').click(); // a hidden page between the chart and the message
+  await page.getByRole('heading', { name: '我的命库' }).waitFor();
+  await openMethod(page, '六爻');
+  await button(page, '开始分析').click();
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await noteEditor(page).click();
+  await page.keyboard.type('动爻在二');
+  await button(page, '保存笔记').press('Enter');
+  await page.getByRole('status').getByRole('button', { name: '保存卦象' }).press('Enter');
+  await page.getByText('卦象保存成功').waitFor();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('保存笔记');
+});
+
 test('warns at sign-out that an unsaved chart would be lost if the storage is full', async () => {
   const page = await openSignedIn(DESKTOP);
   await page.evaluate(() => {

@@ -3,7 +3,8 @@ import { hasKeyboard } from '../platform/has_keyboard';
 /** Matches a page above a root page, or a dialog. */
 export const PAGE_SELECTOR = 'section[tabindex="-1"], [role="dialog"]';
 
-const FOCUSABLE = 'a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]';
+/** Covered pages and those of other sections are inert. */
+const FOCUSABLE = ':is(a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]):not([inert] *)';
 
 /**
  * Remembers an element that may be removed. The returned function finds it, or else the next element on its page, or
