@@ -56,7 +56,7 @@ const RegionDialog = observer(function RegionDialog({ current }: { current: Regi
 
   return (
     <DialogCard
-      title={state.title}
+      title={<span aria-live="polite">{state.title}</span>}
       width={440}
       buttons={
         <>
