@@ -27,6 +27,7 @@ interface CommentsProps {
 /** The comments on a post with their replies. */
 export const Comments = observer(function Comments({ state, onWrite }: CommentsProps) {
   const { loaded, sortedThreads, count, order } = state;
+  const orderName = order === 'hot' ? '热度' : '时间';
   return (
     <section className={styles.comments} aria-label="评论">
       {sortedThreads.length > 0 && (
@@ -35,8 +36,8 @@ export const Comments = observer(function Comments({ state, onWrite }: CommentsP
           <Button className={styles.shortcut} onClick={() => onWrite()}>
             写评论
           </Button>
-          <Button variant="text" icon="sort" aria-label="排序" onClick={state.toggleOrder}>
-            {order === 'hot' ? '热度' : '时间'}
+          <Button variant="text" icon="sort" aria-label={`排序：${orderName}`} onClick={state.toggleOrder}>
+            {orderName}
           </Button>
         </header>
       )}
