@@ -65,7 +65,7 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
   };
   return (
     <form ref={panel} className={styles.panel} style={{ '--width': `${width}px` }} data-size={size} onSubmit={submit}>
-      <header className={styles.head}>
+      <div className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择日期时间</h2>
         <button
@@ -76,19 +76,19 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
         >
           {modeNames[state.mode]}
         </button>
-      </header>
+      </div>
       <div className={styles.body}>
         <PickerBody state={state} wheelStyle={wheels} />
       </div>
       {state.mode !== 'ganZhi' && (
         <p className={styles.keys}>可键入数字或粘贴日期，退格更正，Tab 换到下一项，回车确定</p>
       )}
-      <footer className={styles.buttons}>
+      <div className={styles.buttons}>
         <Button variant="primary" type="submit">
           确定
         </Button>
         <Button onClick={() => close()}>取消</Button>
-      </footer>
+      </div>
       <TrueSolarTimeButton state={state} purpose={purpose} />
     </form>
   );
@@ -115,7 +115,7 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
   return (
     <div className={styles.sheet}>
       <SheetHandle />
-      <header className={styles.bar}>
+      <div className={styles.bar}>
         <button type="button" onClick={() => close()}>
           取消
         </button>
@@ -123,7 +123,7 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
         <button type="button" onClick={() => accept()}>
           确定
         </button>
-      </header>
+      </div>
       {state.mode !== 'ganZhi' && <TypedEntry state={state} />}
       <form ref={wheels} className={styles.all} onSubmit={accept}>
         <PickerBody state={state} wheelStyle={SHEET_WHEELS} oneRow />

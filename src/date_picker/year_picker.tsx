@@ -18,10 +18,10 @@ export function YearPickerDialog({ initial }: { initial: number }) {
   };
   return (
     <form ref={dialog} className={styles.panel} style={{ '--width': '320px' }} data-size="simple" onSubmit={submit}>
-      <header className={styles.head}>
+      <div className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择年份</h2>
-      </header>
+      </div>
       <WheelColumn
         label="年"
         hideLabel
@@ -35,12 +35,12 @@ export function YearPickerDialog({ initial }: { initial: number }) {
         spoken={(row) => `${row + 1}年`}
         onChange={(row) => setYear(Math.min(row + 1, MAX_YEAR))}
       />
-      <footer className={styles.buttons}>
+      <div className={styles.buttons}>
         <Button variant="primary" type="submit">
           确定
         </Button>
         <Button onClick={() => close()}>取消</Button>
-      </footer>
+      </div>
     </form>
   );
 }

@@ -36,14 +36,14 @@ export function DialogCard({ title, buttons, closable, actions, width = 400, onS
       {...(onSubmit && { noValidate: true, onSubmit: submit })}
     >
       {(title || closable || actions) && (
-        <header className={styles.head}>
+        <div className={styles.head}>
           <h2>{title}</h2>
           {actions}
           {closable && <IconButton icon="close" label="关闭" size={20} onClick={() => close()} />}
-        </header>
+        </div>
       )}
       <div className={styles.body}>{children}</div>
-      {buttons && <footer className={styles.buttons}>{buttons}</footer>}
+      {buttons && <div className={styles.buttons}>{buttons}</div>}
     </Frame>
   );
 }
