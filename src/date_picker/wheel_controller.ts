@@ -173,11 +173,16 @@ export class WheelController {
       const item = this.rows[mod(index, this.rows.length)];
       const distance = index - position;
       const angle = (distance * rowHeight) / this.radius;
-      const hidden = index < 0 || index >= count || Math.abs(angle) > 1.5;
-      item.hidden = hidden;
+      const outside = index < 0 || index >= count;
+      item.hidden = outside;
       if ((item.ariaSelected === 'true') !== (index === chosen)) item.ariaSelected = String(index === chosen);
-      if (hidden) continue;
+      if (outside) continue;
       if (item.dataset.row !== String(index)) this.write(item, index);
+      if (Math.abs(angle) > 1.5) {
+        // Behind the drum. If it were hidden, some screen readers would take it for the selected row that was removed.
+        item.style.opacity = '0';
+        continue;
+      }
       const size = (1 + (magnification - 1) * Math.max(0, 1 - Math.abs(distance))) / magnification;
       const y = this.radius * Math.sin(angle);
       item.style.transform = `translateY(${y.toFixed(2)}px) scale(${size.toFixed(3)}, ${(size * Math.cos(angle)).toFixed(3)})`;
