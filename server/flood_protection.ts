@@ -8,7 +8,7 @@ import type { HttpBindings } from '@hono/node-server';
 /** Browsers send the next request on a connection after the response to the last one. */
 const MAX_PIPELINED_REQUESTS = 100;
 
-/** Chunked bodies are allowed, but not thousands of tiny chunks. */
+/** Chunked bodies are allowed, but not thousands of tiny chunks. Node.js 26.14 and later merge these, harmlessly. */
 const [MANY_CHUNKS, MIN_AVERAGE_BYTES] = [5000, 100];
 
 const [lastResponse, pipelinedRequests] = [new WeakMap<Socket, ServerResponse>(), new WeakMap<Socket, number>()];
