@@ -1,6 +1,6 @@
 import { execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -25,18 +25,24 @@ test('npm start serves the built application regardless of NODE_ENV, and the ser
   rmSync(folder, { recursive: true });
 });
 
-test('installing the packages of an update leaves package-lock.json unchanged, so that the next one can be pulled', () => {
+test('installs the packages of an update without changing package-lock.json, and all of them after an interruption', () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  mkdirSync(join(folder, 'scripts'));
-  mkdirSync(join(folder, 'node_modules'));
-  copyFileSync('scripts/setup.mjs', join(folder, 'scripts/setup.mjs'));
-  writeFileSync(join(folder, 'package.json'), '{ "name": "updated", "version": "2.0.0" }');
+  const fileIn = (path: string) => join(folder, path);
+  for (const path of ['scripts', 'node_modules']) mkdirSync(fileIn(path));
+  copyFileSync('scripts/setup.mjs', fileIn('scripts/setup.mjs'));
+  writeFileSync(fileIn('package.json'), '{ "name": "updated", "version": "2.0.0" }');
   const lock = '{ "name": "updated", "version": "1.0.0", "lockfileVersion": 3, "packages": {} }'; // npm would correct it
-  writeFileSync(join(folder, 'package-lock.json'), lock);
+  writeFileSync(fileIn('package-lock.json'), lock);
   const install = `import('./scripts/setup.mjs').then(({ installPackages }) => installPackages())`;
-  execFileSync(process.execPath, ['--eval', install], { cwd: folder });
-  expect(readFileSync(join(folder, 'package-lock.json'), 'utf8')).toBe(lock);
+  const run = () => execFileSync(process.execPath, ['--eval', install], { cwd: folder });
+  writeFileSync(fileIn('node_modules/.package-lock.json'), '{}');
+  run();
+  expect(readFileSync(fileIn('package-lock.json'), 'utf8')).toBe(lock); // otherwise the next update can't be pulled
+  rmSync(fileIn('node_modules/.package-lock.json'), { force: true }); // npm writes it last
+  writeFileSync(fileIn('node_modules/.incomplete'), '');
+  run();
+  expect(existsSync(fileIn('node_modules/.incomplete'))).toBe(false);
 });
 
 test('npm run seed adds the samples once, even if one of them was taken down since', async () => {
