@@ -58,7 +58,7 @@ export function buildApplication() {
   );
   if (existsSync(join(built, state)) && readFileSync(join(built, state), 'utf8') === wanted) return;
   console.log('Building the application …');
-  run('vite', ['build', '--logLevel', 'warn', '--outDir', next, '--emptyOutDir']);
+  run('vite', ['build', '--logLevel', 'warn', '--outDir', 'dist/next', '--emptyOutDir']);
   const server = ['--bundle', '--platform=node', '--packages=external', '--format=esm', '--sourcemap=inline'];
   run('esbuild', ['server/main.ts', ...server, '--outfile=dist/next_server.js', '--log-level=warning']);
   writeFileSync(join(next, state), wanted);
