@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
-import { clickButton, DESKTOP, openSignedIn, PHONE, waitForFocus } from './harness';
+import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './harness';
 import { touch } from './native_input';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
@@ -119,6 +119,13 @@ test('picks a moment by its pillars by keyboard, and rejects pillars without a m
   await page.keyboard.press('ArrowDown');
   await clickButton(page, '确定');
   await page.getByRole('button', { name: /2024-02-10 20:00:00/ }).waitFor();
+});
+
+testOnPhoneAndDesktop('chart forms open the calendar that is chosen in the settings', async (size) => {
+  const page = await openSignedIn(size, undefined, { wannianli_default_calendar_mode: 1 });
+  await openForm(page, '玄空飞星', { moment: '2025-07-25T08:05' });
+  await clickButton(page, /2025-07-25 08:05/);
+  await expect.poll(() => selected(page, '月')).toBe('闰六');
 });
 
 test('asks for confirmation before casting a chart for an incomplete or wrong year', async () => {

@@ -29,11 +29,12 @@ export function pickDateTimeByCalendarSettings(
   return openDialog(<DateTimePickerPanel {...picker} size="simple" />, { label: LABEL, transition: 'zoom' });
 }
 
-/** Opens the compact picker with the solar calendar. */
+/** Opens the compact picker. */
 export const showDateTimePickerDialog = (initial: LocalDateTime, purpose?: PickerPurpose) =>
-  openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} purpose={purpose} size="compact" />, {
-    label: LABEL,
-  });
+  openDialog<LocalDateTime>(
+    <DateTimePickerPanel initial={initial} purpose={purpose} mode={defaultCalendarMode()} size="compact" />,
+    { label: LABEL },
+  );
 
 /** Lets the user select a year from 1 to 9999. */
 export function openYearPicker(initial: number): Promise<number | undefined> {

@@ -26,7 +26,7 @@ import { focusFirstWheel, useAutoFocusWheel } from './wheel_column';
 
 interface PickerProps {
   initial: LocalDateTime;
-  mode?: CalendarMode;
+  mode: CalendarMode;
   purpose?: PickerPurpose;
 }
 
