@@ -18,6 +18,7 @@ interface ProfileHeaderProps {
 /** The avatar, name, bio and follow counts of a user. */
 export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderProps) {
   const image = <Avatar src={avatar} size={88} />;
+  const bioTitle = own ? '我的简介' : `${name} 的简介`;
   return (
     <div className={styles.place}>
       <Card className={styles.profile}>
@@ -29,7 +30,7 @@ export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderPr
           image
         )}
         <strong>{name}</strong>
-        <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(name, bio)}>
+        <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(bioTitle, bio)}>
           {bio || (own ? '点击添加简介' : '未设置简介')}
         </button>
         <dl className={styles.counts}>
@@ -48,9 +49,9 @@ const Count = ({ label, value }: { label: string; value?: number }) => (
   </div>
 );
 
-const showBio = (name: string, bio?: string) =>
+const showBio = (title: string, bio?: string) =>
   openDialog(
-    <DialogCard title={`${name} 的简介`} closable>
+    <DialogCard title={title} closable>
       <p className={styles.bioText}>{bio || '未设置简介'}</p>
     </DialogCard>,
     { label: '简介', transition: 'zoom' },
