@@ -70,3 +70,15 @@ testOnPhoneAndDesktop(
     expect(await ninePalaces.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
   },
 );
+
+testOnPhoneAndDesktop('八卦八方 is plain without the colors of palaces and trigrams', async (size) => {
+  const isPlain = { xiaoliuren_daojia_colorful_liushen: false, xiaoliuren_daojia_colorful_bagua: false };
+  const page = await openSignedIn(size, undefined, isPlain);
+  await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
+  await button(page, '开始分析').click();
+  await button(page, '八卦八方').click();
+  await page.getByText('天盘在外 人盘在内').waitFor();
+  const texts = page.getByRole('figure').locator('b');
+  const colors = await texts.evaluateAll((all) => all.map((one) => getComputedStyle(one).color));
+  expect([colors.length, new Set(colors).size]).toEqual([32, 1]);
+});

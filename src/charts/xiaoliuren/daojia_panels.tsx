@@ -1,5 +1,7 @@
+import { observer } from 'mobx-react-lite';
 import { Fragment, type ReactNode } from 'react';
 import type { IconName } from '../../app/ui/icon';
+import type { DisplaySettings } from '../chart_page/display_settings';
 import styles from './daojia_panels.module.css';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import { eightDirections } from './engine/eight_directions';
@@ -8,6 +10,7 @@ import { daojiaPalaceColors, trigramColor } from './palace_colors';
 
 interface PanelProps {
   chart: XiaoliurenDaojiaResult;
+  settings: DisplaySettings;
 }
 
 const TurnedTaiji = ({ chart: { zhuanTaiJi } }: PanelProps) =>
@@ -44,10 +47,10 @@ function Chips({ title, palaces, trigram }: { title: string; palaces: readonly s
 }
 
 /** 天宫 forms the outer ring and 人宫 the inner one, both from the direction of the hour. */
-const EightDirections = ({ chart: { tianGong, renGong, shiChen } }: PanelProps) => (
+const EightDirections = ({ chart: { tianGong, renGong, shiChen }, settings }: PanelProps) => (
   <figure className={styles.directions}>
-    <Ring cells={eightDirections(tianGong, shiChen)}>
-      <Ring cells={eightDirections(renGong, shiChen)} />
+    <Ring cells={eightDirections(tianGong, shiChen)} settings={settings}>
+      <Ring cells={eightDirections(renGong, shiChen)} settings={settings} />
     </Ring>
     <figcaption>天盘在外 人盘在内</figcaption>
   </figure>
@@ -56,19 +59,27 @@ const EightDirections = ({ chart: { tianGong, renGong, shiChen } }: PanelProps) 
 /** Grid areas of a ring's cells in a square of three by three, clockwise from the top left. */
 const RING_AREAS = ['1 / 1', '1 / 2', '1 / 3', '2 / 3', '3 / 3', '3 / 2', '3 / 1', '2 / 1'];
 
-function Ring({ cells, children }: { cells: ReturnType<typeof eightDirections>; children?: ReactNode }) {
+interface RingProps extends Pick<PanelProps, 'settings'> {
+  cells: ReturnType<typeof eightDirections>;
+  children?: ReactNode;
+}
+
+const Ring = observer(function Ring({ cells, settings, children }: RingProps) {
+  // Unlike the palaces, the panel is colorful by default in wide windows, too.
+  const isColorful = (name: string) => settings.store.getBool(`xiaoliuren_daojia_colorful_${name}`) ?? true;
+  const [colorsPalaces, colorsTrigrams] = [isColorful('liushen'), isColorful('bagua')];
   return (
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (
         <p key={RING_AREAS[i]} style={{ gridArea: RING_AREAS[i] }}>
-          <b style={{ color: daojiaPalaceColors[palace as PalaceName] }}>{palace}</b>
-          <b style={{ color: trigramColor(trigram) }}>{trigram}</b>
+          <b style={{ color: colorsPalaces ? daojiaPalaceColors[palace as PalaceName] : undefined }}>{palace}</b>
+          <b style={{ color: colorsTrigrams ? trigramColor(trigram) : undefined }}>{trigram}</b>
         </p>
       ))}
       <div className={styles.center}>{children}</div>
     </div>
   );
-}
+});
 
 export const DAOJIA_PANELS: { title: string; icon: IconName; Panel: (props: PanelProps) => ReactNode }[] = [
   { title: '转换太极', icon: 'turned-taiji', Panel: TurnedTaiji },
