@@ -119,6 +119,15 @@ test('measures the azimuth from north through east', () => {
   expect(place.azimuth).toBeCloseTo(248.0337, 2);
 });
 
+test('sees the Moon lower from the surface of the Earth than from its center, but in the same direction', () => {
+  const tt = ttOfUt('2024-06-22 12:00');
+  const moon = moonApparent(1, tt);
+  for (const latitude of [20, 30, 50]) {
+    const [near, far] = [moon, { ...moon, distance: 1e9 }].map((place) => toBodyPlace(place, tt, latitude, 116.4));
+    expect(near.azimuth).toBeCloseTo(far.azimuth, 1);
+  }
+});
+
 test('puts the ascendant on the eastern horizon at every hour and latitude of China', () => {
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {

@@ -158,6 +158,19 @@ test('applies offsets equally in 果老星宗, whose sun follows the terms', () 
   expect(moved).toEqual(plain.map((_, i) => expect.closeTo(i === 0 ? 3 : 2, 1)));
 });
 
+test.each(['赤道星距', '黄道星距'] as const)(
+  'keeps the sun of 果老星宗, which follows old tables of the terms, near the one in the sky (%s)',
+  (coordinateSystem) => {
+    const settings = { chartSystem: '果老星宗', coordinateSystem } as const;
+    for (let month = 1; month <= 12; month++) {
+      for (const day of ['01', '16']) {
+        const { system } = computeQizhengChart(requestOf(`2024-${String(month).padStart(2, '0')}-${day}`, settings));
+        expect(Math.abs(mod(system.sunShift + 180, 360) - 180)).toBeLessThan(7);
+      }
+    }
+  },
+);
+
 test('adds enabled points after the eleven bodies, with their own names', () => {
   const displayItems = { 0: true, 1: true, 2: true, 3: true, 32: true };
   const { gong, zhu, xingdu, shangS } = mapOf('1990-05-20 08:30', { displayItems });

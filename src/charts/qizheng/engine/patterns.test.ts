@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { BRANCHES, EarthlyBranch } from '../../../calendar_core/core/cycle';
+import { computeDignities } from './dignities';
 import type { PatternRequest } from './pattern_facts';
 import { evaluatePatterns } from './patterns';
+import type { ChartBody } from './placement';
 import { BODIES, MANSIONS } from './tables';
 
 interface Sketch {
@@ -61,6 +63,12 @@ test.each<[string, Sketch, string[], string[]]>([
     ['日月拱驿马'],
     ['日月拱迁宫', '日月拱劫杀'],
   ],
+  [
+    'moon and sun around that palace',
+    { palaces: '辰子丑丑丑丑丑丑丑丑丑', life: '辰', shensha: { 申: '驿马' } },
+    ['日月拱驿马'],
+    ['日月拱迁宫'],
+  ],
   ['sun and moon beside the palace of life', { palaces: '亥丑寅寅寅寅寅寅寅寅寅' }, ['日月夹命宫'], []],
   [
     'a blade in life and body',
@@ -84,4 +92,15 @@ test('omits patterns if one of their conditions fails', () => {
   const blade = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', shensha: { 子: '羊刃' } });
   expect(blade.unfavorable).not.toContain('的刃守命');
   expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favorable).not.toContain('众曜拱南');
+});
+
+// The traditional list, read for eleven palaces at a time: 日 月 水 金 火 木 土 计 罗 孛 炁.
+test.each([
+  ['午未申酉戌亥子卯午子亥', '殿垣庙乐 垣乐 垣旺乐 垣庙乐 垣 垣庙乐 垣庙乐 旺乐 庙 乐 旺'],
+  ['戌戌戌辰丑子巳子戌亥戌', '殿旺 庙 怒 垣庙乐 旺喜 怒 怒 喜 喜 喜 喜'],
+  ['寅酉午寅酉未卯巳寅未申', '殿喜 旺 庙 怒 怒 旺喜 旺 庙 庙 庙 庙'],
+])('determines the dignities of bodies in %s', (palaces, dignities) => {
+  const bodies = BODIES.map((name, i) => ({ name, palace: palaces[i], mansion: '星' }) as ChartBody);
+  const marks = computeDignities(bodies).marks.slice(0, 11);
+  expect(marks.map((names) => names.join('')).join(' ')).toBe(dignities);
 });
