@@ -75,8 +75,13 @@ test('places the lesser stars and the spirits of the same chart', () => {
   expect(branchesOf(noon, 'jieLu 空亡 孤辰 寡宿 蜚廉 破碎 天刑 阴煞 天哭 天虚 天使 天伤 年解')).toBe(
     '申酉巳丑午丑酉寅寅戌卯丑午',
   );
-  const { changsheng12, boshi12, suiqian12, jiangqian12 } = noon.palaces[0];
-  expect([changsheng12, boshi12, suiqian12, jiangqian12].map(translateKey)).toEqual(['绝', '博士', '吊客', '岁驿']);
+  // From 寅 on. The four cycles begin at 巳, 寅, 辰 and 子.
+  const cycle = (key: 'changsheng12' | 'boshi12' | 'suiqian12' | 'jiangqian12') =>
+    noon.palaces.map((palace) => translateKey(palace[key])).join(' ');
+  expect(cycle('changsheng12')).toBe('绝 胎 养 长生 沐浴 冠带 临官 帝旺 衰 病 死 墓');
+  expect(cycle('boshi12')).toBe('博士 力士 青龙 小耗 将军 奏书 飞廉 喜神 病符 大耗 伏兵 官府');
+  expect(cycle('suiqian12')).toBe('吊客 病符 岁建 晦气 丧门 贯索 官符 小耗 大耗 龙德 白虎 天德');
+  expect(cycle('jiangqian12')).toBe('岁驿 息神 华盖 劫煞 灾煞 天煞 指背 咸池 月煞 亡神 将星 攀鞍');
 
   const zhongZhou = buildAstrolabe(inputOf('2024-02-10 12:00', 'female'), { ...appConfig, algorithm: 'zhongZhou' });
   expect(branchesOf(zhongZhou, '龙德 截空 劫煞 大耗 天使 天伤 空亡')).toBe('亥申巳亥丑卯无');
