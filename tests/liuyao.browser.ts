@@ -8,11 +8,21 @@ async function markLines(page: Page) {
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
 }
 
+/** Returns how many coins show their inscription. Together they count 6, and 1 for each of these; odd sums are yang lines. */
+const obversesOf = (page: Page) =>
+  button(page, /^在线摇卦/)
+    .locator('[style*=rotateX]')
+    .evaluateAll((coins) => coins.filter((coin) => new DOMMatrix(getComputedStyle(coin).transform).m22 > 0.9).length);
+
 /** Throws the coins six times. Five throws are rejected but kept, and after the sixth, the user is asked before a restart. */
 async function throwCoins(page: Page) {
   for (let count = 1; count <= 6; count++) {
     await button(page, /^在线摇卦/).click();
     await page.getByText(`在线摇卦（${count}/6）`).waitFor();
+    const line = await page
+      .getByRole('img', { name: new RegExp(`^${'初二三四五上'[count - 1]}爻：`) })
+      .getAttribute('aria-label');
+    await expect.poll(() => obversesOf(page)).toSatisfy((shown: number) => (shown % 2 === 1) === line!.includes('阳'));
     if (count !== 5) continue;
     await button(page, '开始分析').click();
     await page.getByText('摇卦未完成').waitFor();

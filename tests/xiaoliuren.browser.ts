@@ -3,6 +3,19 @@ import { expect } from 'vitest';
 import { openForm, openRecords } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
+/**
+ * What handbooks of the 道家 school list for the palaces: spirit, areas of life, stems and branches, trigrams, realms. Wide
+ * windows only show the names by default.
+ */
+const PALACES = [
+  '大安 青龙 事业/命宫 甲丁/寅卯 震/巽 人天权 修天艺',
+  '留连 腾蛇 田宅/奴仆 丁己/辰巳 坤/艮 修天奸 佛天福',
+  '速喜 朱雀 感情/夫妻 丙辛/午未 离 佛天贵 畜天破',
+  '赤口 白虎 疾厄/兄弟 庚癸/申酉 乾/兑 畜天刃 仙天寿',
+  '小吉 玄武 驿马/子女 壬甲/戌亥 坎 仙天文 鬼天驿',
+  '空亡 勾陈 福德/父母 戊乙/子丑 坤/艮 鬼天厄 人天孤',
+];
+
 /** Returns the palaces in the order of the board, those of 江氏 with the lessons that fall on them. */
 async function readChart(page: Page) {
   const cells = page.getByRole('region', { name: /^[三六]宫$/ }).getByRole('button');
@@ -43,6 +56,13 @@ testOnPhoneAndDesktop(
       for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
       await button(page, '开始分析').click();
       expect(await readChart(page)).toBe(chart);
+      if (school === '道家' && form === 'phone') {
+        const cells = page.getByRole('region', { name: '三宫' }).getByRole('button');
+        const labels = await cells.evaluateAll((all) => all.map((cell) => cell.getAttribute('aria-label')!.slice(3)));
+        expect(PALACES).toEqual(expect.arrayContaining(labels));
+      }
+      // 辰 is earth, and its palace wood.
+      if (input === '7') await button(page, /小吉.*自身\/官鬼.*辰$/).waitFor();
       await button(page, '保存卦象').click();
       await page.getByText('卦象保存成功').waitFor();
       await goBack(page);
@@ -67,7 +87,12 @@ testOnPhoneAndDesktop(
     await button(page, '确定').click();
     const ninePalaces = page.getByRole('region', { name: '九宫' });
     await ninePalaces.waitFor();
-    expect(await ninePalaces.locator('> *').first().textContent()).toBe('速喜离文臣巨门巽');
+    const firstCell = ninePalaces.locator('> *').first();
+    expect(await firstCell.textContent()).toBe('速喜离文臣巨门巽');
+    await button(page, '选择时间').click();
+    await page.getByRole('listbox', { name: '年', exact: true }).press('ArrowDown');
+    await button(page, '确定').click();
+    await expect.poll(() => firstCell.textContent()).toBe('速喜离文臣贪狼巽');
   },
 );
 
