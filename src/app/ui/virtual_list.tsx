@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
 import { useListBounds } from './scroll_parent';
+import styles from './virtual_list.module.css';
 
 interface VirtualListProps<T> {
   items: readonly T[];
@@ -42,19 +43,11 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
   const rows = virtual.getVirtualItems();
   const [from, to] = [columns * (rows[0]?.index ?? 0), columns * ((rows.at(-1)?.index ?? -1) + 1)];
 
-  // All items are in one list: when one moves to another row, because one before it was deleted, it keeps its element
-  // and the focus.
   return (
-    <div ref={list} style={{ position: 'relative', height: virtual.getTotalSize() }}>
+    <div ref={list} className={styles.list} style={{ '--height': `${virtual.getTotalSize()}px` }}>
       <ul
-        style={{
-          position: 'absolute',
-          insetInline: 0,
-          top: (rows[0]?.start ?? 0) - bounds.top,
-          display: 'grid',
-          gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-          gap,
-        }}
+        className={styles.items}
+        style={{ '--top': `${(rows[0]?.start ?? 0) - bounds.top}px`, '--columns': columns, gap }}
       >
         {items.slice(from, to).map((item, i) => (
           <li
