@@ -11,6 +11,7 @@ const KEY = 'theme_mode';
 /** The current theme. Its mode follows the stored setting, even when another tab changes it. */
 class ThemeStore {
   systemDark = false;
+  isPrinting = false;
 
   constructor() {
     observe(this);
@@ -21,7 +22,9 @@ class ThemeStore {
     return MODES.includes(stored) ? stored : 'system';
   }
 
+  /** Always false while the page is printed, since paper is white. */
   get dark(): boolean {
+    if (this.isPrinting) return false;
     return this.themeMode === 'system' ? this.systemDark : this.themeMode === 'dark';
   }
 
@@ -39,6 +42,8 @@ class ThemeStore {
     const update = () => this.setSystemDark(system.matches);
     update();
     system.addEventListener('change', update);
+    window.addEventListener('beforeprint', () => this.setPrinting(true));
+    window.addEventListener('afterprint', () => this.setPrinting(false));
     reaction(
       () => this.dark,
       (dark) => {
@@ -56,6 +61,10 @@ class ThemeStore {
 
   private setSystemDark(dark: boolean) {
     this.systemDark = dark;
+  }
+
+  private setPrinting(isPrinting: boolean) {
+    this.isPrinting = isPrinting;
   }
 }
 
