@@ -6,6 +6,7 @@ import { runInNewContext } from 'node:vm';
 import OpenAI from 'openai';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { answerEvent, type ChatQuestion, type MockChat, sendAnswer, startMockChat, startStream } from './mock_chat';
+import { readSettings } from './settings';
 import { startTestBackend } from './test_server';
 
 let chat: MockChat;
@@ -14,8 +15,8 @@ let token: string;
 
 beforeAll(async () => {
   chat = await startMockChat();
-  const service = { host: chat.url, key: 'secret', model: 'sage', questionsPerHour: 20 };
-  backend = await startTestBackend({ chat: service });
+  const settings = readSettings({ CHAT_HOST: chat.url, CHAT_KEY: 'secret', CHAT_MODEL: 'sage' });
+  backend = await startTestBackend({ chat: settings.chat });
   token = (await backend.signIn('13800000001')).access_token;
 });
 afterAll(async () => {
