@@ -1,6 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, openSignedIn, openWindow, PHONE, testOnPhoneAndDesktop } from './harness';
+import {
+  application,
+  button,
+  DESKTOP,
+  openSignedIn,
+  openWindow,
+  PHONE,
+  readPreferences,
+  testOnPhoneAndDesktop,
+} from './harness';
 
 const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
 
@@ -84,9 +93,14 @@ testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the
   await page.getByText('密码修改成功').waitFor();
 
   await button(page, '注销账户').click();
-  await page.getByLabel(/^同时清除此设备上的/).check();
+  const clearsDevice = form === 'phone';
+  if (clearsDevice) await page.getByLabel(/^同时清除此设备上的/).check();
   await button(page, '确认注销').click();
-  await page.getByText('隐私保护提示').first().waitFor();
+  if (clearsDevice) return page.getByText('隐私保护提示').first().waitFor();
+  await page.getByText('账户已注销').waitFor();
+  await page.reload();
+  await page.getByLabel('手机号').waitFor();
+  expect(await readPreferences(page)).toHaveProperty('privacy_agreement_agreed', true);
 });
 
 testOnPhoneAndDesktop('resets a forgotten password with an SMS code', async (size, form) => {

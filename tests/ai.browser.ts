@@ -151,6 +151,8 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   await button(page, '发送').click();
   await answers(page).getByText('秋后。').waitFor();
   expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
+  await ask(page, '还有呢？');
+  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('还有呢？'); // the chart is sent once
 });
 
 test('keeps an interrupted answer until a complete one replaces it, and runs no code from answers', async () => {

@@ -47,6 +47,7 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await goBack(reader); // before the comment is sent
   await button(reader, title).click();
   await expect.poll(() => field.inputValue()).toBe('请问');
+  await button(reader, '已关注').waitFor();
   await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // Safari sends this when Enter ends a composition
   await comment(reader, '请问从哪里看起？');
 
@@ -93,6 +94,22 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '收藏').waitFor();
   await goBack(reader);
   await reader.getByText('这里啥也没有啊').waitFor();
+  await goBack(reader);
+
+  await button(reader, '新建收藏夹').click();
+  await reader.getByRole('textbox', { name: '收藏夹名称' }).fill('月令');
+  await reader.context().setOffline(true);
+  await button(reader, '保存').click();
+  await reader.getByText(/^网络异常/).waitFor();
+  await reader.context().setOffline(false);
+  await button(reader, '保存').click();
+  await button(reader, '月令').waitFor();
+  await goBack(reader);
+  await button(reader, '社区').click();
+  await button(reader, title).click();
+  await button(reader, '收藏').click();
+  await button(reader, '确定').click(); // the first folder is selected already
+  await button(reader, '取消收藏').waitFor();
 });
 
 test('reports a deleted post, and reloads a feed that failed to load when its section is reopened', async () => {

@@ -29,7 +29,7 @@ testOnPhoneAndDesktop('composes, styles, undoes and saves Chinese text with an e
   await text.getByText('安宁').waitFor(); // the owner of the chart
   await typeWithIme(page, 'wan', '完');
   if (size === PHONE) await clickButton(page, '保存笔记');
-  else await page.keyboard.press('Control+s');
+  else await page.keyboard.press('Meta+s'); // as on a Mac
   await page.getByText('笔记已保存').waitFor();
 
   await reopenNotes(page);
