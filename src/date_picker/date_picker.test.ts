@@ -1,8 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
+import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
 import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 import { FORMAT_MESSAGE, MISSING_YEAR_MESSAGE, parseDateTime, parseUpcomingDate } from './date_parser';
+import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
 import type { WheelController } from './wheel_controller';
@@ -42,6 +44,19 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   expect(picker.typedText).toBe(''); // confirming would apply it
   picker.applyInput({ date: sun.date, hour: 8 });
   expect(picker.moment?.isSolarTime).toBe(false);
+});
+
+test('says that the true solar time is that of the last known position if the current one is unavailable', async () => {
+  const getCurrentPosition: Geolocation['getCurrentPosition'] = (onFound, onError, options) =>
+    options?.maximumAge
+      ? onFound({ coords: { latitude: 43.8, longitude: 87.6 } } as GeolocationPosition)
+      : onError?.({ code: 3 } as GeolocationPositionError);
+  vi.stubGlobal('navigator', { geolocation: { getCurrentPosition } });
+  const warningToast = vi.spyOn(ToastService, 'warning');
+  const time = await fetchCurrentTrueSolarTime();
+  expect(time?.minuteText).toBe(trueSolarTime(time!.clockTime, 87.6).minuteText);
+  expect(warningToast).toHaveBeenCalledWith('获取当前位置超时，已使用上次已知位置');
+  vi.unstubAllGlobals();
 });
 
 test.each<[string, CalendarMode, (picker: Picker) => void, string]>([

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { AudioPlayer } from './audio_player';
 
-test('pauses on a second press, even while the recording is still loading', async () => {
+test('pauses on a second press, even while the recording is still loading, and when its page is closed', async () => {
   const players: FakeAudio[] = [];
   class FakeAudio extends EventTarget {
     paused = true;
@@ -24,4 +24,6 @@ test('pauses on a second press, even while the recording is still loading', asyn
   expect([players.length, player.playing]).toEqual([1, false]);
   await player.togglePlayback();
   expect(player.playing).toBe(true);
+  player.life.end();
+  expect(players[0].paused).toBe(true);
 });
