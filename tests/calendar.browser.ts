@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { openForm } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
@@ -40,6 +41,7 @@ testOnPhoneAndDesktop(
     await waitForText(page, '六月廿六');
     await cell(page, '25').click();
     await waitForText(page, '闰六月初一');
+    expect(await month(page).locator('[aria-current=date]').textContent()).toContain('20');
 
     await dragMonth(page, -0.1);
     await waitForText(page, '闰六月初一');

@@ -24,6 +24,7 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await openForm(page, '玄空飞星', { moment: '2025-12-21T09:40', matter: '冬至' });
   await button(page, '开始分析').click();
   await button(page, '打开万年历').click();
+  await page.clock.setFixedTime(new Date('2026-03-01T12:00+08:00')); // the tools show the selected day, not today
   for (const [name, facts] of Object.entries(FACTS)) {
     await openTool(page, name);
     for (const fact of facts) await waitForText(page, fact);
@@ -36,6 +37,7 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Enter');
   await waitForText(page, '20:00');
+  await waitForText(page, '进人口'); // for the day, not for this hour
   await goBack(page);
 
   await openTool(page, '节气');
@@ -44,6 +46,13 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await page.keyboard.press('ArrowRight');
   await page.keyboard.press('Enter');
   await waitForText(page, '立春 2026-02-04'); // precedes 雨水
+  await goBack(page);
+
+  await openTool(page, '月相');
+  const shadow = page.getByRole('img', { name: /月$/ }).locator('path').last();
+  const before = await shadow.getAttribute('d');
+  await button(page, '后一天').click();
+  await expect.poll(() => shadow.getAttribute('d')).not.toBe(before);
   await goBack(page);
 
   await openTool(page, '天气');
@@ -57,7 +66,7 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await openTool(page, '九宫飞星');
   expect(await button(page, /宫，/).allTextContents()).toHaveLength(9);
   await button(page, '下一流年').click();
-  await button(page, '中宫，贪狼，吉').waitFor();
+  for (const name of ['中宫，贪狼，吉', '震宫，左辅，吉']) await button(page, name).waitFor();
   await button(page, '奇门').click();
   await button(page, '中宫，天蓬，大凶').waitFor();
 });
