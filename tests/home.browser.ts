@@ -32,7 +32,10 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   await visit(page, '排盘记录', '排盘记录', /记录/);
 
   await page.getByRole('tab', { name: '课程' }).click();
-  await page.getByText('进阶课', { exact: true }).waitFor();
+  const coursesOf = (name: string) => page.locator('section', { has: page.getByRole('heading', { name }) }).last();
+  if (form === 'phone') await visit(page, '查看全部', '全部知识库', '罗经二十四山');
+  else await coursesOf('知识库').getByText('罗经二十四山').waitFor();
+  await coursesOf('进阶课').getByText('六爻断卦实例').waitFor();
   await page.getByRole('tab', { name: '推荐' }).click();
 
   await button(page, /^排盘$/).click();
@@ -40,7 +43,10 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   if (form === 'phone') {
     await page.getByTitle('工具').click();
     await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
-  } else await page.getByRole('tab', { name: '工具' }).click();
+  } else {
+    await page.getByPlaceholder('搜索术数、工具...').fill('八宅');
+    await page.getByRole('tab', { name: '工具' }).click(); // ends the search
+  }
   await visit(page, /六壬式盘/, '六壬式盘', '将');
   await visit(page, /签文灵示/, '签文灵示', '点击抽签');
   if (form === 'phone') {

@@ -48,7 +48,7 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
     await cast('摇卦', throwCoins),
     await cast('指定', markLines),
     await cast('时间'),
-    await cast('数字', () => page.getByLabel('数字输入').fill('0012')),
+    await cast('数字', () => page.getByLabel('数字输入').fill('００１２')),
   ];
   await selectOption(page, '起卦方式', '摇卦'); // which still has the coins of the first question
   await button(page, '开始分析').click();
