@@ -4,6 +4,7 @@ import { type ReactNode, useEffect } from 'react';
 import { session } from '../stores/session_store';
 import { PageBoundary } from '../ui/error_boundary';
 import { ToastView } from '../ui/toast';
+import { sectionName } from './document_title';
 import { makeScrollersFocusable } from './focusable_scrollers';
 import { trackKeyboardInset } from './keyboard_inset';
 import { Overlays, PageStack } from './layers';
@@ -50,7 +51,17 @@ export const RootView = observer(function RootView({ rootPages, loginPage, searc
       )}
       <Overlays />
       <ToastView />
+      <SelectedSection />
       <div className={titleBar.bar} />
     </>
+  );
+});
+
+/** Tells screen readers which section is selected, since the focus stays on the button that selects it. */
+const SelectedSection = observer(function SelectedSection() {
+  return (
+    <p className={layers.spoken} aria-live="polite">
+      {sectionName()}
+    </p>
   );
 });
