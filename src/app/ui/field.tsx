@@ -87,29 +87,29 @@ const ariaPropsOf = (id: string, error?: string, hint?: string) => ({
 
 interface PickerFieldProps {
   label?: string;
+  /** Label for screen readers, if the visible one isn't part of the field. */
+  name?: string;
   icon?: IconName;
   /** The picked value. Without it, the placeholder is shown in gray. */
-  value?: ReactNode;
+  value?: string;
   placeholder: string;
-  hint?: ReactNode;
+  hint?: string | false;
   onClick: () => void;
 }
 
 /** A button that looks like a field and opens a picker. */
-export function PickerField({ label, icon, value, placeholder, hint, onClick }: PickerFieldProps) {
-  const id = useId();
+export function PickerField({ label, name = label, icon, value, placeholder, hint, onClick }: PickerFieldProps) {
   return (
     <div className={styles.field}>
       {label && (
-        <span className={styles.label} id={id}>
+        <span className={styles.label} aria-hidden>
           {label}
         </span>
       )}
       <button
         type="button"
-        id={`${id}-button`}
         className={styles.box}
-        aria-labelledby={label && `${id} ${id}-button`}
+        aria-label={name && [name, value || placeholder, hint].filter(Boolean).join(' ')}
         onClick={onClick}
       >
         {icon && <Icon name={icon} size={20} />}

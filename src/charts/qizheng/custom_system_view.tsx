@@ -205,7 +205,7 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   return (
     <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>
       {label}
-      {editable ? <PickerField value={name} placeholder="" onClick={pickMansion} /> : name}
+      {editable ? <PickerField name={label} value={name} placeholder="" onClick={pickMansion} /> : name}
       <DegreeField
         label={`${label}度数`}
         value={place.degree}

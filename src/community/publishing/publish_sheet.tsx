@@ -54,6 +54,7 @@ const PublishSheet = observer(function PublishSheet({ editor }: { editor: PostEd
             )}
           </div>
           <PickerField
+            name="定时发布"
             icon="clock"
             value={state.scheduledAt && chinaTimeLabel() + state.scheduledAt.minuteText}
             placeholder="立即发布"
