@@ -59,6 +59,7 @@ testOnPhoneAndDesktop(
     await clickButton(page, '我的命库');
     await clickButton(page, '添加人物');
     await page.getByLabel('姓名').fill('李明');
+    await page.getByRole('button', { name: '保存人物信息', description: '还需填写：出生时间' }).waitFor();
 
     await clickButton(page, /^出生时间/);
     await (form === 'phone' ? clickButton(page, '阴历') : clickButton(page, '历法：阳历'));
