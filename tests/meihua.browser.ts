@@ -18,7 +18,8 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
   };
   const charts = [
     await cast('指定', async () => {
-      for (const line of ['五爻', '二爻', '初爻']) await button(page, `${line}：阳`).click();
+      for (const line of ['五爻', '二爻', '初爻']) await button(page, `${line}为阳`).click();
+      await page.getByRole('button', { name: '初爻为阳', pressed: false }).waitFor();
       await button(page, '开始分析').click();
       await page.getByText('请选择动爻').waitFor();
       for (const line of ['五爻', '初爻']) await button(page, `${line}为动爻`).click();

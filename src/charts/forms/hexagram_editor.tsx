@@ -69,7 +69,8 @@ function EditableLine({
         type="button"
         className={styles.field}
         data-yang={yang || undefined}
-        aria-label={`${name}：${yang ? '阳' : '阴'}`}
+        aria-label={`${name}为阳`}
+        aria-pressed={yang}
         onClick={onToggle}
       >
         <HexagramLine yang={yang} />
