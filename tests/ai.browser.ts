@@ -113,9 +113,11 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   await answers(page).getByText('宜静', { exact: true }).waitFor();
   pendingResponse.write(answerEvent('不宜动'));
   await answers(page).getByText('宜静不宜动', { exact: true }).waitFor();
+  expect(await answers(page).ariaSnapshot()).not.toContain('宜'); // screen readers get it once it is complete
   const stopped = lastQuestion();
   await button(page, '停止回答').click();
   await page.getByText('已停止回答').waitFor();
+  await expect.poll(() => answers(page).ariaSnapshot()).toContain('宜静不宜动');
   await expect.poll(() => stopped.wasAborted).toBe(true);
 
   await question(page).fill('何时');
