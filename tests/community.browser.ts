@@ -143,9 +143,14 @@ test('publishes, finds and shows a paragraph as long as a book', async () => {
   await button(page, '社区').click();
   await button(page, '长篇').waitFor(); // the home page, which is still sliding out, has a button 搜索, too
   await button(page, '搜索').click();
-  await page.getByRole('searchbox').fill('如是我闻');
-  await page.keyboard.press('Enter');
-  await page.getByText('共找到 1 条相关结果').waitFor();
+  const announcement = await page.getByRole('region', { name: '搜索' }).locator('[aria-live]').elementHandle();
+  const search = async (text: string, result: string) => {
+    await page.getByRole('searchbox').fill(text);
+    await page.keyboard.press('Enter');
+    await expect.poll(() => announcement!.textContent()).toBe(result);
+  };
+  await search('如是不闻', '暂无搜索结果');
+  await search('如是我闻', '共找到 1 条相关结果');
   await button(page, '长篇').click();
   await page.getByText(/完$/).waitFor();
 });

@@ -38,16 +38,16 @@ export const PostSearchPage = observer(function PostSearchPage() {
   );
   return (
     <Page {...(isWide ? { title: '搜索', header: form } : { name: '搜索', title: form })}>
+      <div aria-live="polite">
+        {results?.firstPage.value &&
+          (results.posts.length > 0 ? (
+            <p className={styles.count}>{state.countText}</p>
+          ) : (
+            <EmptyState icon="search" title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'} />
+          ))}
+      </div>
       {results ? (
-        <>
-          {results.posts.length > 0 && <p className={styles.count}>{state.countText}</p>}
-          <PostGrid
-            key={keyword}
-            feed={results}
-            recordView={false}
-            empty={<EmptyState icon="search" title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'} />}
-          />
-        </>
+        <PostGrid key={keyword} feed={results} recordView={false} empty={false} />
       ) : (
         <SearchHistory state={state} />
       )}
