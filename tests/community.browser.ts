@@ -76,6 +76,7 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
     .last()
     .getByRole('button', { name: '更多' })
     .click();
+  expect(await button(reader, '举报').getAttribute('aria-pressed')).toBeNull();
   await button(reader, '举报').click();
   await button(reader, '其他').click();
   await reader.getByRole('textbox', { name: '举报内容' }).fill('答非所问');

@@ -181,7 +181,13 @@ function OptionList<T>({ title, options, current }: { title: string; options: re
     <DialogCard title={title} closable width={640}>
       <DialogRows>
         {options.map(({ value, label, hint }, i) => (
-          <Row key={i} label={label} hint={hint} selected={value === current} onClick={() => close(value)} />
+          <Row
+            key={i}
+            label={label}
+            hint={hint}
+            selected={current === undefined ? null : value === current}
+            onClick={() => close(value)}
+          />
         ))}
       </DialogRows>
     </DialogCard>

@@ -55,8 +55,8 @@ interface RowProps {
   /** At the right end of the row. */
   value?: ReactNode;
   onClick?: () => void;
-  /** In a list of options, whether this one is selected. */
-  selected?: boolean;
+  /** In a list of options, whether this one is selected. Null in a list of actions, which have no arrow either. */
+  selected?: boolean | null;
   danger?: boolean;
 }
 
@@ -79,7 +79,7 @@ export function Row({ icon, label, hint, value, onClick, selected, danger }: Row
       type="button"
       className={styles.row}
       data-danger={danger || undefined}
-      aria-pressed={selected}
+      aria-pressed={selected ?? undefined}
       onClick={onClick}
     >
       {content}
