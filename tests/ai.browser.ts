@@ -83,13 +83,14 @@ test('sends the consultant the chart of every method as its page shows it', asyn
     await button(page, `问${code}`).click();
     const chart = page.locator('section[aria-label]').filter({ has: button(page, '向 AI 助手提问') });
     await expect.poll(async () => (await chart.textContent())?.length).toBeGreaterThan(100);
-    const chartText = (await chart.textContent())!.replace(/\s/g, '');
     await button(page, '向 AI 助手提问').click();
     answerImmediately(`答${code}`);
     await ask(page, '吉凶如何？');
     await answers(page).getByText(`答${code}`).waitFor();
     const [, message] = lastQuestion().messages;
     expect(message.content).toMatch(/\n【问题】\n吉凶如何？$/);
+    await goBack(page);
+    const chartText = (await chart.textContent())!.replace(/\s/g, '');
     const parts = message.content.match(shown) ?? [];
     expect.soft(parts, code).not.toEqual([]);
     expect
@@ -98,7 +99,6 @@ test('sends the consultant the chart of every method as its page shows it', asyn
         code,
       )
       .toEqual([]);
-    await goBack(page);
     await goBack(page);
     await chart.waitFor({ state: 'detached' });
   }
