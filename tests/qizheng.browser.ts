@@ -51,6 +51,10 @@ testOnPhoneAndDesktop(
     expect(await textOf(page, '四柱')).toMatch(facts);
     await expectPalacesToMatchPositions(page);
     await button(page, '加一天').click();
+    await page
+      .locator('[aria-live]')
+      .getByText(/^1990-07-01 /)
+      .waitFor();
     expect(await textOf(page, '四柱')).toContain('坤造 庚午 壬午 丁卯 壬寅');
 
     await button(page, /^流年/).click();

@@ -3,6 +3,7 @@ import { Button, IconButton } from '../../app/ui/button';
 import { Card } from '../../app/ui/card';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { pickDateTimeByCalendarSettings } from '../../date_picker/open_date_picker';
+import { VisuallyHidden } from '../components/visually_hidden';
 import type { QizhengChartState, TimeUnit } from './chart_state';
 import styles from './moment_controls.module.css';
 
@@ -33,7 +34,12 @@ export const MomentControls = observer(function MomentControls({ state }: { stat
   };
   return (
     <Card className={styles.controls}>
-      <MomentSwitch state={state} />
+      <div>
+        <MomentSwitch state={state} />
+        <span aria-live="polite">
+          <VisuallyHidden>{selectedMoment.minuteText}</VisuallyHidden>
+        </span>
+      </div>
       <div className={styles.steppers}>
         {(isComparing ? COMPARISON_STEPPERS : BIRTH_STEPPERS).map(([label, unit, steps]) => (
           <div key={label} className={styles.stepper}>
