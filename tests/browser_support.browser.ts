@@ -9,6 +9,7 @@ const FALLBACKS = {
   'contain-intrinsic-size': 'long lists are laid out completely',
   'content-visibility': 'long lists are laid out completely',
   'counter-set': 'another rule sets the same numbers',
+  'print-color-adjust: exact': 'another rule has the older name',
   'scrollbar-color': 'scroll bars have the default appearance',
   'scrollbar-width': 'scroll bars have the default appearance, and another rule hides hidden ones',
   'text-autospace': 'no gap between Chinese and other characters',

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, FORM_FACTORS, openSignedIn, openWindow, PHONE } from './harness';
+import { application, button, DESKTOP, FORM_FACTORS, openWindow, PHONE, storePreferences } from './harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);
@@ -60,10 +60,10 @@ test('registers a new phone number with a password, and keeps the form when the 
   await page.getByText('注册成功').waitFor();
 });
 
-test('signing out in one tab keeps unsaved text in another until the same user signs in again', async () => {
-  const phone = '13800000010';
-  const [password, ownPassword] = ['密码', 'Abcdefg1-'];
+/** Opens the login form, and returns a function that signs in a registered user with a password. */
+async function openLoginOfUser(phone: string) {
   const page = await openLogin(DESKTOP);
+  const [password, ownPassword] = ['密码', 'Abcdefg1-'];
   const login = (more: object) =>
     page.request.post(`${application.url}/api/user/login`, {
       data: { login_type: 'password', phone, password: ownPassword, ...more },
@@ -79,6 +79,11 @@ test('signing out in one tab keeps unsaved text in another until the same user s
     await form.getByRole('button', { name: '立即登录' }).click();
     await button(tab, '设置').waitFor();
   };
+  return { page, signIn };
+}
+
+test('signing out in one tab keeps unsaved text in another until the same user signs in again', async () => {
+  const { page, signIn } = await openLoginOfUser('13800000010');
   await signIn(page);
   await button(page, '我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
@@ -98,16 +103,12 @@ test('signing out in one tab keeps unsaved text in another until the same user s
 });
 
 test('loads the home page when the user signs in again after the session has expired', async () => {
-  const phone = '13800000011';
-  const page = await openSignedIn(PHONE, phone, { access_token: 'expired', refresh_token: 'expired' });
+  const { page, signIn } = await openLoginOfUser('13800000011');
+  await signIn(page);
+  await storePreferences(page, { access_token: 'expired', refresh_token: 'expired' });
+  await page.reload();
   await page.getByText('加载失败').first().waitFor({ state: 'attached' });
-  await page.getByLabel('手机号').fill(phone);
-  await page.getByLabel('已阅读并同意').check();
-  const lastCode = application.smsCode(phone);
-  await button(page, '获取验证码').click();
-  await expect.poll(() => application.smsCode(phone)).not.toBe(lastCode);
-  await page.getByLabel('验证码').fill(application.smsCode(phone));
-  await button(page, '立即登录').click();
+  await signIn(page);
   await button(page, '命理').waitFor();
   expect(await page.getByText('加载失败').count()).toBe(0);
 });
