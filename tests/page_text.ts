@@ -1,0 +1,38 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+
+const TOP_PAGE = '[role="dialog"], section[tabindex="-1"]:not([inert]), [data-shell] > div > [data-shown]';
+const CONTROLS = ['button', 'checkbox', 'link', 'option', 'radio', 'row', 'switch', 'tab'];
+const FIELDS = ['searchbox', 'slider', 'textbox'];
+
+/** An entry of an accessibility snapshot, such as `- button "保存" [disabled]` or `- text: 请选择`. */
+const ENTRY = /^ *- (\w+)(?: "((?:[^"\\]|\\.)*)")?((?: \[[^\]]*\])*):?(?: (.*))?$/;
+
+/**
+ * Returns all that the top page or dialog says, as screen readers get it, in one line: headings as `# title`, controls as
+ * `[name]`, selected ones as `[✓name]`, fields as `name=value`, images as `<name>`.
+ */
+export async function readPageText(page: Page): Promise<string> {
+  const snapshot = await page.locator(TOP_PAGE).last().ariaSnapshot();
+  const texts: string[] = [];
+  let describedIndent = Number.POSITIVE_INFINITY; // the name of a control contains the texts within it
+  for (const line of snapshot.split('\n')) {
+    const indent = line.search(/\S/);
+    if (indent > describedIndent) continue;
+    const [, role, name = '', states, quoted = ''] = ENTRY.exec(line.replace(/^( *- )'(.*)'/, '$1$2'))!;
+    const value = quoted.replace(/^"(.*)"$/, '$1');
+    const [isControl, isField] = [CONTROLS.includes(role), FIELDS.includes(role)];
+    describedIndent = isControl || isField || (role === 'heading' && name) ? indent : Number.POSITIVE_INFINITY;
+    if (name && texts.at(-1) === name) texts.pop(); // its visible label
+    if (isControl) texts.push(`[${/pressed|selected|checked/.test(states) ? '✓' : ''}${name || value}]`);
+    else if (isField) texts.push(`${name}=${value}`);
+    else if (role === 'img') texts.push(`<${name}>`);
+    else if (role === 'heading') texts.push((name || value) && `${'#'.repeat(Number(states.at(-2)))} ${name || value}`);
+    else texts.push(...[name && `${name}:`, value].filter(Boolean));
+  }
+  return texts.filter(Boolean).join(' ').replaceAll('\\"', '"');
+}
+
+/** Waits until the top page or dialog contains a passage. Line breaks in `passage` count as spaces. */
+export const expectPageText = (page: Page, passage: string) =>
+  expect.poll(() => readPageText(page)).toContain(passage.trim().replace(/\s+/g, ' '));
