@@ -172,6 +172,95 @@ describe('shensha', () => {
     expect(found).toEqual(pillars.trim().split(/\n\s*/));
   });
 
+  /** In each chart, the stems and branches of other pillars that have the shensha, by the traditional rules. */
+  const ON_OTHER_PILLARS = `
+    天乙贵人 丑未酉亥 子申 子申酉亥 丑未酉亥 丑寅午未 子申酉亥 寅午酉亥 丑寅午未 寅卯巳午 丑卯巳未 子丑未申 子卯巳申
+    太极贵人 子卯午酉 子午 丑卯辰未酉戌 丑卯辰未酉戌 丑寅辰未戌亥 丑卯辰未酉戌 寅卯酉亥 子寅午亥 寅巳申亥 丑辰巳未申戌 子午 子巳午申
+    天德贵人 丁 申 壬 辛 亥 甲 癸 寅 丙 乙 巳 庚
+    月德 丙 甲 壬 庚 丙 甲 壬 庚 丙 甲 壬 庚
+    天德合 壬 巳 丁 丙 寅 己 戊 亥 辛 庚 申 乙
+    月德合 辛 己 丁 乙 辛 己 丁 乙 辛 己 丁 乙
+    福星 子寅 丑卯 子寅未 申亥 午申 子寅未 午亥 子寅巳 辰巳 丑卯申 子丑寅卯 丑卯辰
+    文昌 巳申 午 申酉 申酉 申亥 申酉 酉亥 子巳 子寅 卯申 巳午 寅午
+    学堂 巳 巳 寅 寅 亥 亥 申 申 巳 巳 寅 寅
+    词馆 申 申 巳 巳 寅 寅 亥 亥 申 申 巳 巳
+    国印 丑戌 亥 丑寅 丑寅 丑辰 丑寅 寅辰 巳戌 巳未 丑申 戌亥 未亥
+    驿马 寅申 巳亥 申亥 寅巳 寅 申亥 申亥 巳申 寅巳 寅亥 申亥 巳申
+    华盖 辰戌 丑未 丑戌 辰未 辰 丑戌 丑戌 未戌 辰未 丑辰 丑戌 未戌
+    将星 子午 卯酉 午酉 子卯 子 午酉 午酉 卯午 子卯 子酉 午酉 卯午
+    金舆 辰未 巳 未申 未申 未戌 未申 申戌 辰亥 丑亥 寅未 辰巳 丑巳
+    五鬼 午 未 申 酉 戌 亥 子 丑 寅 卯 辰 巳
+    天医 丑 寅 卯 辰 巳 午 未 申 酉 戌 亥 子
+    禄神 巳 卯 午 巳 申 巳 午 寅 酉 巳 卯 亥
+    红鸾 卯 寅 丑 子 亥 戌 酉 申 未 午 巳 辰
+    天喜 酉 申 未 午 巳 辰 卯 寅 丑 子 亥 戌
+    流霞 未 戌 午 巳 辰 未 申 酉 卯 巳 戌 亥
+    红艳 寅 午 辰 辰 戌 寅 未 午 酉 辰 午 子
+    天罗 亥 - - - - 亥 - - - - 亥 戌亥
+    地网 - - - 巳 巳 辰 辰 - - - - -
+    羊刃 午 寅 巳 午 酉 午 巳 卯 申 午 寅 子
+    飞刃 子 申 丑 子 卯 子 丑 酉 辰 子 申 午
+    血刃 丑 未 寅 申 卯 酉 辰 戌 巳 亥 午 子
+    劫煞 巳亥 寅申 寅亥 巳申 巳 寅亥 寅亥 申亥 巳申 寅巳 寅亥 申亥
+    灾煞 午 卯 子 酉 午 卯 子 酉 午 卯 子 酉
+    六厄 卯 子 酉 午 卯 子 酉 午 卯 子 酉 午
+    元辰 未 申 酉 戌 亥 子 丑 寅 卯 辰 巳 午
+    空亡 午未戌亥 子丑戌亥 午未戌亥 戌亥 辰巳戌亥 午未戌亥 子丑戌亥 辰巳戌亥 戌亥 寅卯戌亥 午未申酉 子丑申酉
+    天厨 巳 - 巳酉 午申 申亥 巳酉 午亥 子 子寅 卯申 - 寅
+    孤辰 寅 寅 巳 巳 巳 申 申 申 亥 亥 亥 寅
+    寡宿 戌 戌 丑 丑 丑 辰 辰 辰 未 未 未 戌
+    亡神 巳亥 寅申 巳申 寅亥 亥 巳申 巳申 寅巳 寅亥 申亥 巳申 寅巳
+    桃花 卯酉 子午 卯午 子酉 酉 卯午 卯午 子卯 子酉 午酉 卯午 子卯
+    丧门 寅 卯 辰 巳 午 未 申 酉 戌 亥 子 丑
+    吊客 戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉
+    披麻 酉 戌 亥 子 丑 寅 卯 辰 巳 午 未 申`;
+
+  test('finds those of luck periods in the charts of twelve years and months, by each stem and branch', () => {
+    const births = [
+      '1984-02-22 00:00',
+      '1985-03-17 10:00',
+      '1986-04-15 20:00',
+      '1987-05-19 06:00',
+      '1988-06-14 16:00',
+      '1989-07-25 02:00',
+      '1990-08-20 12:00',
+      '1991-09-21 22:00',
+      '1992-10-22 08:00',
+      '1993-11-23 18:00',
+      '1994-12-25 04:00',
+      '1996-01-26 14:00',
+    ];
+    const found = births.map((birth, i) => {
+      const chart = chartOf(birth, i % 2 ? '女' : '男');
+      return Ganzhi.all.map((pair) => [pair.name, pillarDetails(chart, pair, 'other').shensha] as const);
+    });
+    const rows = ON_OTHER_PILLARS.trim().split(/\n\s*/);
+    const charactersWith = (star: string) => (columns: (typeof found)[number]) =>
+      [...'甲乙丙丁戊己庚辛壬癸子丑寅卯辰巳午未申酉戌亥']
+        .filter((one) => columns.every(([pair, stars]) => !pair.includes(one) || stars.includes(star)))
+        .join('') || '-';
+    expect(
+      rows.map((row) => row.split(' ')[0]).map((star) => [star, ...found.map(charactersWith(star))].join(' ')),
+    ).toEqual(rows);
+  });
+
+  test.each([
+    ['魁罡', '庚辰 壬辰 戊戌 庚戌'],
+    ['八专', '戊戌 丁未 癸丑 甲寅 乙卯 己未 庚申 辛酉'],
+    ['九丑', '己卯 壬午 戊子 辛卯 丁酉 己酉 壬子 戊午 辛酉'],
+    ['十恶大败', '壬申 庚辰 辛巳 丁亥 己丑 丙申 戊戌 甲辰 乙巳 癸亥'],
+    ['孤鸾', '乙巳 丙午 戊申 辛亥 壬子 甲寅 丁巳 戊午'],
+    ['阴差阳错', '丙子 丁丑 戊寅 辛卯 壬辰 癸巳 丙午 丁未 戊申 辛酉 壬戌 癸亥'],
+    ['十灵', '乙亥 癸未 庚寅 丁酉 壬寅 甲辰 庚戌 辛亥 丙辰 戊午'],
+  ])('%s belongs to the days %s', (star, days) => {
+    const charts = Array.from({ length: 60 }, (_, i) =>
+      computeBaziChart({ birth: LocalDateTime.parse('2024-06-29 12:00').plusDays(i), gender: '男', rule: 'next day' }),
+    );
+    const dayPillars = charts.map((chart) => [chart, chart.pillars.dayPillar] as const);
+    const found = dayPillars.filter(([chart, pillar]) => pillarDetails(chart, pillar, 'day').shensha.includes(star));
+    expect(found.map(([, { name }]) => name).join(' ')).toBe(days);
+  });
+
   test('lists those of the day pillar on no other pillar', () => {
     expect(stars('1949-12-28 12:00', '壬辰', 'day')).toContain('魁罡');
     expect(stars('1949-12-28 12:00', '壬辰', 'other')).not.toContain('魁罡');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { Ganzhi } from '../../../calendar_core/core/cycle';
+import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
 import type { BirthFacts } from './birth_facts';
 import type { ZiweiEngineConfig } from './config';
@@ -86,6 +87,127 @@ test('places the lesser stars and the spirits of the same chart', () => {
   const zhongZhou = buildAstrolabe(inputOf('2024-02-10 12:00', 'female'), { ...appConfig, algorithm: 'zhongZhou' });
   expect(branchesOf(zhongZhou, '龙德 截空 劫煞 大耗 天使 天伤 空亡')).toBe('亥申巳亥丑卯无');
   expect(zhongZhou.palaces[8].suiqian12).toBe('suiPo');
+});
+
+/** Lunar days and hours of birth in the first month of 1984, the second of 1985 and so on. */
+const DAYS = [13, 21, 5, 26, 16, 18, 6, 9, 2, 24, 17, 27];
+const HOURS = '午申寅子辰酉巳卯亥戌未丑';
+
+/** Branch, brightness and 四化 of each star in these twelve charts, by the rules of the school. */
+const STAR_PLACES = `
+紫微 寅旺 申旺科 寅旺 戌得 酉旺 辰得 未庙 丑庙 辰得权 未庙 午庙 卯旺科
+天机 丑陷 未陷禄 丑陷权 酉旺科 申得忌 卯旺 午庙 子庙 卯旺 午庙 巳平 寅得禄
+太阳 亥陷忌 巳旺 亥陷 未得 午旺 丑不 辰旺禄 戌不权 丑不 辰旺 卯庙忌 子陷
+武曲 戌庙科 辰庙 戌庙 午旺 巳平 子旺禄 卯利权 酉利 子旺忌 卯利 寅得科 亥平
+天同 酉平 卯平 酉平禄 巳庙权 辰平 亥庙 寅利忌 申旺 亥庙 寅利 丑不 戌平
+廉贞 午平禄 子平 午平忌 寅庙 丑利 申庙 亥陷 巳陷 申庙 亥陷 戌利禄 未利
+天府 寅庙 申得 寅庙 午旺 未庙 子庙 酉旺 卯得 子庙 酉旺 戌庙 丑庙
+太阴 卯陷 酉旺忌 卯陷 未不禄 申利权 丑庙 戌旺科 辰陷 丑庙 戌旺科 亥庙 寅旺忌
+贪狼 辰庙 戌庙 辰庙 申平 酉利禄 寅平权 亥陷 巳陷 寅平 亥陷忌 子旺 卯利
+巨门 巳旺 亥旺 巳旺 酉庙忌 戌陷 卯庙 子旺 午旺禄 卯庙 子旺权 丑不 辰陷
+天相 午庙 子庙 午庙 戌得 亥得 辰得 丑庙 未得 辰得 丑庙 寅庙 巳得
+天梁 未旺 丑旺权 未旺 亥陷 子庙 巳得科 寅庙 申陷 巳得禄 寅庙 卯庙 午庙权
+七杀 申庙 寅庙 申庙 子旺 丑庙 午旺 卯旺 酉旺 午旺 卯旺 辰庙 未庙
+破军 子庙权 午庙 子庙 辰旺 巳平 戌旺 未旺 丑旺 戌旺 未旺禄 申得权 亥平
+左辅 辰庙 巳平 午旺 未庙 申平 酉陷 戌庙 亥不 子旺科 丑庙 寅庙 卯陷
+右弼 戌庙 酉陷 申不 未庙 午旺科 巳平 辰庙 卯陷 寅旺 丑庙 子庙 亥平
+文昌 辰得 寅陷 申得科 戌陷 午陷 丑庙 巳庙 未利忌 亥利 子得 卯利 酉庙
+文曲 戌陷 子得 午陷 辰得 申得 丑庙忌 酉庙 未旺科 卯旺 寅平 亥旺 巳庙
+天魁 丑旺 子旺 亥旺 亥旺 丑旺 子旺 丑旺 午 卯庙 卯庙 丑旺 子旺
+天钺 未旺 申庙 酉庙 酉庙 未旺 申庙 未旺 寅 巳旺 巳旺 未旺 申庙
+禄存 寅庙 卯庙 巳庙 午庙 巳庙 午庙 申庙 酉庙 亥庙 子庙 寅庙 卯庙
+天马 寅旺 亥平 申旺 巳平 寅旺 亥平 申旺 巳平 寅旺 亥平 申旺 巳平
+地空 巳庙 卯平 酉庙 亥陷 未平 寅陷 午庙 申庙 子平 丑陷 辰陷 戌陷
+地劫 巳不 未平 丑陷 亥 卯平 申庙 辰陷 寅平 戌平 酉平 午庙 子陷
+火星 申陷 亥利 卯利 酉得 午庙 子陷 午庙 子陷 丑得 丑得 申陷 戌庙
+铃星 辰陷 午庙 巳得 戌庙 寅庙 未利 申陷 丑得 酉得 申陷 戌庙 亥利
+擎羊 卯陷 辰庙 午陷 未庙 午陷 未庙 酉陷 戌庙 子陷 丑庙 卯陷 辰庙
+陀罗 丑庙 寅陷 辰庙 巳陷 辰庙 巳陷 未庙 申陷 戌庙 亥陷 丑庙 寅陷
+红鸾 卯庙 寅旺 丑陷 子庙 亥庙 戌陷 酉旺 申庙 未陷 午旺 巳旺 辰庙
+天喜 酉庙 申旺 未陷 午庙 巳庙 辰陷 卯旺 寅庙 丑陷 子旺 亥旺 戌陷
+天姚 丑平 寅旺 卯庙 辰陷 巳平 午平 未旺 申陷 酉庙 戌庙 亥陷 子陷
+咸池 酉 午 卯 子 酉 午 卯 子 酉 午 卯 子
+解神 申不 申不 戌庙 戌庙 子庙 子庙 寅庙 寅庙 辰庙 辰庙 午庙 午庙
+三台 辰庙 丑庙 戌旺 申旺 亥平 寅平 卯陷 未庙 丑庙 子平 午旺 巳平
+八座 戌平 丑庙 辰旺 午旺 卯平 子陷 亥庙 未平 丑庙 寅庙 申庙 酉庙
+恩光 卯庙 酉陷 亥不 戌庙 申平 巳平 酉陷 寅平 亥不 戌庙 午庙 戌庙
+天贵 酉庙 未旺 酉庙 辰旺 戌旺 巳平 丑旺 寅平 卯旺 子庙 寅平 午庙
+龙池 辰庙 巳陷 午不 未庙 申平 酉庙 戌陷 亥旺 子旺 丑平 寅平 卯庙
+凤阁 戌庙 酉庙 申不 未陷 午平 巳庙 辰陷 卯旺 寅庙 丑平 子庙 亥旺
+天才 申庙 申庙 辰陷 申庙 午旺 卯旺 酉旺 丑平 未平 戌陷 卯旺 亥庙
+天寿 申旺 子平 申旺 申旺 寅旺 酉平 未旺 未旺 巳平 午平 巳平 丑庙
+台辅 子 寅 申 午 戌 卯 亥 酉 巳 辰 丑 未
+封诰 申 戌 辰 寅 午 亥 未 巳 丑 子 酉 卯
+天巫 巳 申 寅 亥 巳 申 寅 亥 巳 申 寅 亥
+华盖 辰庙 丑陷 戌平 未陷 辰庙 丑陷 戌平 未陷 辰庙 丑陷 戌平 未陷
+天官 未庙 辰旺 巳旺 寅平 卯旺 酉平 亥旺 酉平 戌平 午庙 未庙 辰旺
+天福 酉庙 申庙 子平 亥庙 卯平 寅旺 午平 巳旺 午平 巳旺 酉庙 申庙
+天厨 巳 午 子 巳 午 申 寅 午 酉 亥 巳 午
+天月 戌 巳 辰 寅 未 卯 亥 未 寅 午 戌 寅
+天德 酉 戌 亥 子 丑 寅 卯 辰 巳 午 未 申
+月德 巳 午 未 申 酉 戌 亥 子 丑 寅 卯 辰
+天空 丑平 寅陷 卯平 辰庙 巳庙 午庙 未陷 申旺 酉旺 戌陷 亥平 子陷
+旬空 戌陷 亥平 戌陷 亥平 戌陷 亥平 戌陷 亥平 戌陷 亥平 申庙 酉庙
+截空 申 午 辰 寅 子 申 午 辰 寅 子 申 午
+空亡 酉 未 巳 卯 丑 酉 未 巳 卯 丑 酉 未
+孤辰 寅平 寅平 巳陷 巳陷 巳陷 申平 申平 申平 亥陷 亥陷 亥陷 寅平
+寡宿 戌陷 戌陷 丑平 丑平 丑平 辰陷 辰陷 辰陷 未不 未不 未不 戌陷
+蜚廉 申 酉 戌 巳 午 未 寅 卯 辰 亥 子 丑
+破碎 巳陷 丑陷 酉平 巳陷 丑陷 酉平 巳陷 丑陷 酉平 巳陷 丑陷 酉平
+天刑 酉 戌 亥 子 丑 寅 卯 辰 巳 午 未 申
+阴煞 寅 子 戌 申 午 辰 寅 子 戌 申 午 辰
+天哭 午陷 巳不 辰平 卯庙 寅平 丑庙 子平 亥平 戌平 酉不 申庙 未平
+天虚 午平 未陷 申庙 酉旺 戌陷 亥平 子陷 丑庙 寅旺 卯庙 辰陷 巳旺
+天使 卯平 寅平 酉陷 子陷 酉陷 巳平 戌陷 丑陷 午平 申平 子陷 未平
+天伤 丑平 子陷 未陷 戌平 未陷 卯陷 申平 亥旺 辰平 午陷 戌平 巳平
+年解 戌庙 酉旺 申利 未得 午庙 巳旺 辰庙 卯庙 寅庙 丑得 子庙 亥得
+长生 巳 亥 亥 寅 申 寅 申 巳 巳 巳 亥 寅
+沐浴 午 戌 戌 卯 酉 丑 未 午 午 辰 戌 卯
+博士 寅 卯 巳 午 巳 午 申 酉 亥 子 寅 卯
+力士 卯 寅 辰 未 午 巳 未 戌 子 亥 丑 辰
+岁建 子 丑 寅 卯 辰 巳 午 未 申 酉 戌 亥
+晦气 丑 寅 卯 辰 巳 午 未 申 酉 戌 亥 子
+将星 子 酉 午 卯 子 酉 午 卯 子 酉 午 卯
+攀鞍 丑 戌 未 辰 丑 戌 未 辰 丑 戌 未 辰
+`;
+
+test('places 命宫, 身宫 and every star in charts of twelve years, months and hours', () => {
+  const charts = DAYS.map((day, i) => {
+    const date = LunarDate.of(1984 + i, i + 1, day).toSolarDate();
+    const birth = LocalDateTime.ofDate(date, EarthlyBranch.named(HOURS[i]).index * 2);
+    return buildAstrolabe({ birth, gender: i % 4 < 2 ? 'male' : 'female' }, appConfig);
+  });
+  const placeOf = (name: string) => (chart: Astrolabe) => {
+    for (const palace of chart.palaces) {
+      const star = starsOf(palace).find((one) => translateKey(one.name) === name);
+      const spirits = [palace.changsheng12, palace.boshi12, palace.suiqian12, palace.jiangqian12];
+      if (!star && !spirits.some((spirit) => translateKey(spirit) === name)) continue;
+      const { brightness, mutagen } = star ?? {};
+      return [palace.earthlyBranch, brightness, mutagen].map((key) => (key ? translateKey(key) : '')).join('');
+    }
+  };
+  const rows = STAR_PLACES.trim().split('\n');
+  expect(rows.map((row) => [row.split(' ')[0], ...charts.map(placeOf(row.split(' ')[0]))].join(' '))).toEqual(rows);
+
+  const heads = charts.map(({ zodiac, palaces, soul, body, fiveElementsClass, earthlyBranchOfBodyPalace }) => {
+    const { heavenlyStem, earthlyBranch } = palaceOf({ palaces }, 'soulPalace');
+    const keys = [earthlyBranchOfBodyPalace, fiveElementsClass, soul, body];
+    return [zodiac, translateKey(heavenlyStem) + translateKey(earthlyBranch), ...keys.map(translateKey)].join(' ');
+  });
+  expect(heads).toEqual([
+    '鼠 壬申 申 金四局 廉贞 火星',
+    '牛 癸未 亥 木三局 武曲 天相',
+    '虎 庚寅 午 木三局 禄存 天梁',
+    '兔 乙巳 巳 火六局 武曲 天同',
+    '龙 甲寅 戌 水二局 禄存 文昌',
+    '蛇 甲戌 辰 火六局 禄存 天机',
+    '马 己卯 丑 土五局 文曲 火星',
+    '羊 甲午 子 金四局 破军 天相',
+    '猴 辛亥 酉 金四局 巨门 天梁',
+    '鸡 乙丑 酉 金四局 巨门 天同',
+    '狗 己巳 未 木三局 武曲 文昌',
+    '猪 戊子 寅 火六局 贪狼 天机',
+  ]);
 });
 
 test.each<[string, Partial<ZiweiEngineConfig>, string]>([

@@ -4,6 +4,7 @@ import { buildAstrolabe } from './astrolabe';
 import type { ZiweiEngineConfig } from './config';
 import { horoscopeItemText, palaceText } from './debug_texts';
 import { horoscopeAt } from './horoscope';
+import type { StarsByPalace } from './model';
 import { translateKey } from './names';
 import { isEmptyPalace, palaceHasOneOf, palaceOf } from './palaces';
 
@@ -41,6 +42,29 @@ test('renames the palaces from that of the period on and gives four stars a muta
   expect(horoscopeItemText(age)).toContain(
     'name: turn, heavenlyStem: 乙, earthlyBranch: 亥, palaceNames: [田宅, 官禄, ',
   );
+});
+
+/** The branches of the stars that move in the years from 甲子 to 乙亥. */
+const FLOW_STARS = `
+年解 戌酉申未午巳辰卯寅丑子亥
+流魁 丑子亥亥丑子丑午卯卯丑子
+流钺 未申酉酉未申未寅巳巳未申
+流昌 巳午申酉申酉亥子寅卯巳午
+流曲 酉申午巳午巳卯寅子亥酉申
+流禄 寅卯巳午巳午申酉亥子寅卯
+流羊 卯辰午未午未酉戌子丑卯辰
+流陀 丑寅辰巳辰巳未申戌亥丑寅
+流马 寅亥申巳寅亥申巳寅亥申巳
+流鸾 卯寅丑子亥戌酉申未午巳辰
+流喜 酉申未午巳辰卯寅丑子亥戌
+`;
+
+test('places the moving stars of twelve years', () => {
+  const years = Array.from({ length: 12 }, (_, i) => at(`${1984 + i}-06-01 12:00`).yearly.stars!);
+  const rows = FLOW_STARS.trim().split('\n');
+  const branchOf = (name: string) => (palaces: StarsByPalace) =>
+    '寅卯辰巳午未申酉戌亥子丑'[palaces.findIndex((stars) => stars.some((star) => translateKey(star.name) === name))];
+  expect(rows.map((row) => `${row.slice(0, 2)} ${years.map(branchOf(row.slice(0, 2))).join('')}`)).toEqual(rows);
 });
 
 test('increases the age after the month of birth with `birthday` and the year at 立春 with `exact`', () => {
