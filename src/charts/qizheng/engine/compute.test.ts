@@ -5,7 +5,7 @@ import { toChartMap } from './chart_map';
 import { computeQizhengChart } from './compute';
 import type { QizhengChartRequest } from './request';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS } from './settings';
-import { BODIES, MANSIONS, PALACES } from './tables';
+import { BODIES, branchIndex, MANSIONS, PALACES } from './tables';
 
 type Changes = Partial<Omit<QizhengChartRequest, 'settings'>>;
 
@@ -178,6 +178,22 @@ test('adds enabled points after the eleven bodies, with their own names', () => 
   expect(zhu.tongluo).toHaveLength(18);
   expect(zhu.tongchan.flat().sort()).toEqual([...BODIES, ...'凌天海冥顶升福'].sort());
   expect(xingdu.slice(15, 17)).toEqual([shangS.td, shangS.ss]);
+});
+
+test('describes a second moment like the birth of someone born then', () => {
+  const secondMoment = LocalDateTime.parse('2025-07-25 08:05');
+  // Bodies are placed in the mansions of the birth.
+  const { lnshensa, lngong, lnnizhi, ...map } = mapOf('1990-05-20 08:30', BY_THE_STARS, { secondMoment });
+  const born: Record<string, unknown> = mapOf('2025-07-25 08:05', BY_THE_STARS);
+  const passing = Object.entries(map).filter(([key]) => key.startsWith('ln'));
+  expect(passing).toHaveLength(10);
+  expect(Object.fromEntries(passing)).toEqual(Object.fromEntries(passing.map(([key]) => [key, born[key.slice(2)]])));
+  expect(map.Xsnfln).toEqual(born.Xsnfl);
+  expect(lnshensa[branchIndex('巳')]).toContain('剑锋');
+  const palacesOf = (places: readonly string[][]) => places.map((place) => place.slice(2));
+  expect([lngong, lnnizhi].map(palacesOf)).toEqual(
+    [born.gong, born.nizhi].map((places) => palacesOf(places as string[][])),
+  );
 });
 
 test('returns plain data that is the same every time', () => {
