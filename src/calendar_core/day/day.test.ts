@@ -62,11 +62,20 @@ test('returns the officer, god, mansion, taboos and fetal god of a day', () => {
   ]);
 });
 
-test('returns the directions of the gods of fortune and of 太岁', () => {
-  const stem = HeavenlyStem.named('甲');
-  const directions = (['财神', '喜神', '福神', '阳贵', '阴贵'] as const).map((god) => directionOfGod(god, stem));
-  expect(directions).toEqual(['东北', '东北', '东南', '西南', '东北']);
-  expect(taisuiDirectionOfYear(2018)).toBe('北');
+/** From 甲 to 癸. */
+test.each([
+  ['财神', '东北 东北 西南 西南 北 北 东 东 南 南'],
+  ['喜神', '东北 西北 西南 南 东南 东北 西北 西南 南 东南'],
+  ['福神', '东南 东南 东 东 北 南 西南 西南 西北 西'],
+  ['阳贵', '西南 西南 西 西北 东北 北 南 东北 东 东南'],
+  ['阴贵', '东北 北 西北 西 西南 西南 东北 南 东南 东'],
+] as const)('returns the direction of %s for every stem', (god, directions) => {
+  expect(HeavenlyStem.all.map((stem) => directionOfGod(god, stem)).join(' ')).toBe(directions);
+});
+
+test('returns the directions of 太岁', () => {
+  const years = Array.from({ length: 12 }, (_, i) => taisuiDirectionOfYear(2020 + i)); // from 子 on
+  expect(years.join(' ')).toBe('北 东北 东北 东 东南 东南 南 西南 西南 西 北 北');
   expect(taisuiDirectionOfMonth(LunarMonth.of(2024, 2))).toBe('南'); // 丁卯
   expect(taisuiDirectionOfDay(Ganzhi.named('丁巳'), 2024)).toBe('北');
   expect(taisuiDirectionOfDay(Ganzhi.named('庚午'), 2024)).toBe('东南');

@@ -126,6 +126,21 @@ test.each([
   expect(`${chart.nianMing} ${chart.xingNian}`).toBe(years);
 });
 
+/** The noble by day and by night, from 甲 to 癸. */
+test.each([
+  ['甲戊庚牛羊（壬癸蛇兔）', '丑子亥亥丑子丑午巳巳', '未申酉酉未申未寅卯卯'],
+  ['甲戊庚牛羊（壬癸兔蛇）', '丑子亥亥丑子丑午卯卯', '未申酉酉未申未寅巳巳'],
+  ['甲羊戊庚牛（壬兔癸蛇）', '未申酉亥丑子丑寅卯巳', '丑子亥酉未申未午巳卯'],
+] as const)('finds the noble of every day by the verse %s', (nobleMethod, byDay, byNight) => {
+  const noblesOf = (nobleType: DaliurenRequest['nobleType']) =>
+    Array.from({ length: 10 }, (_, day) => {
+      const divineTime = LocalDateTime.parse('2024-12-26 12:00').plusDays(day); // 甲子 and on
+      const chart = castDaliuren({ ...request('2024-12-26 12:00', { nobleMethod, nobleType }), divineTime });
+      return chart.tianDiPan.find(({ guishen }) => guishen === '贵')?.dizhi;
+    }).join('');
+  expect([noblesOf('白天'), noblesOf('黑夜')]).toEqual([byDay, byNight]);
+});
+
 test('casts the same chart from a stored request, even with the misspelled verse', () => {
   const nobleMethod = '甲羊戊庚牛（壬兔癸蛇）';
   const characterBirthTime = LocalDateTime.parse('1984-02-29 23:30');

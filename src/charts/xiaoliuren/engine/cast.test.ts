@@ -62,6 +62,34 @@ test('casts 江氏 charts of day five and of number three at 辰', () => {
   ]);
 });
 
+/** The relatives of the other five branches of a 江氏 chart, by the branch of the hour. */
+const RELATIVES = [
+  '子 寅子孙 辰兄弟 午妻财 申父母 戌官鬼',
+  '丑 卯官鬼 巳父母 未兄弟 酉子孙 亥妻财',
+  '寅 辰兄弟 午子孙 申官鬼 戌妻财 子父母',
+  '卯 巳子孙 未兄弟 酉官鬼 亥父母 丑妻财',
+  '辰 午父母 申子孙 戌兄弟 子妻财 寅官鬼',
+  '巳 未兄弟 酉妻财 亥官鬼 丑子孙 卯父母',
+  '午 申妻财 戌兄弟 子官鬼 寅父母 辰子孙',
+  '未 酉子孙 亥妻财 丑兄弟 卯官鬼 巳父母',
+  '申 戌兄弟 子子孙 寅妻财 辰父母 午官鬼',
+  '酉 亥子孙 丑兄弟 卯妻财 巳官鬼 未父母',
+  '戌 子妻财 寅官鬼 辰兄弟 午父母 申子孙',
+  '亥 丑兄弟 卯子孙 巳妻财 未官鬼 酉父母',
+];
+
+test('finds the relatives of a 江氏 chart at every hour', () => {
+  const found = RELATIVES.map((_, i) => {
+    const moment = LocalDateTime.of(2024, 4, 13, i * 2);
+    const { palaces, secondKe } = castJiangshiXiaoliuren({ method: 'number', originalNumbers: [1], qiGuaTime: moment });
+    const entries = Object.values(palaces);
+    const self = entries.findIndex(({ liuShen }) => liuShen === secondKe);
+    const others = [...entries.slice(self + 1), ...entries.slice(0, self)];
+    return [entries[self].diZhi, ...others.map(({ diZhi, liuQin }) => diZhi + liuQin)].join(' ');
+  });
+  expect(found).toEqual(RELATIVES);
+});
+
 test.each<[Partial<JiangshiRequest>, string]>([
   [{ method: 'time', timeType: '时刻', qiGuaTime: LocalDateTime.of(2024, 2, 29, 14, 59) }, '留连 大安 亥'], // 8, 12
   [{ method: 'number', originalNumbers: [0] }, '空亡 赤口 辰'], // 6, 5

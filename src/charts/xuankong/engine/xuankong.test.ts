@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { MOUNTAINS } from '../../casting/mountains';
 import { computeDragonVerse } from './dragon_verse';
 import { xuankongChartTypes, xuankongMountainFacingTexts, xuankongPeriodTexts } from './options';
 import { buildXuankongPlate, nameXuankongYunStars, type XuankongPlate } from './plate';
@@ -31,6 +32,16 @@ test.each([
     return back?.shanXing === String(number) && front?.xiangXing === String(number);
   });
   expect(best.map(([mountain]) => mountain).join('')).toBe(mountains);
+});
+
+test('replaces stars as the verse says', () => {
+  const mountainsOf = (star: number) => MOUNTAINS.filter(({ replacement }) => replacement === star);
+  const verse = [1, 2, 6, 7, 9].map((star) =>
+    mountainsOf(star)
+      .map(({ name }) => name)
+      .join(''),
+  );
+  expect(verse).toEqual(['子癸甲申', '壬卯乙未坤', '辰巽巳戌乾亥', '丑艮丙酉辛', '寅午丁庚']);
 });
 
 test('names the stars of the period and marks the mountains of back and front', () => {
