@@ -10,11 +10,17 @@ import {
   readPreferences,
   testOnPhoneAndDesktop,
 } from './harness';
+import { expectPageText } from './page_text';
 
 const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
 
 async function openSettings(size: typeof PHONE, phone?: string) {
   const page = await openSignedIn(size, phone);
+  await showSettings(page, size);
+  return page;
+}
+
+async function showSettings(page: Page, size: typeof PHONE) {
   if (size === PHONE) {
     await button(page, '我的').click();
     await page.getByText('会员').click();
@@ -23,7 +29,6 @@ async function openSettings(size: typeof PHONE, phone?: string) {
     await button(page, '设置').click();
   }
   await page.getByRole('heading', { name: '用户信息' }).waitFor();
-  return page;
 }
 
 testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size) => {
@@ -44,14 +49,24 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await button(page, '保存').click();
   await page.getByText('八字,紫微').waitFor();
 
+  await row(page, '简介').click();
+  await page.getByRole('textbox', { name: '简介' }).fill('质本洁来还洁去');
+  await button(page, '保存').click();
+  await row(page, '性别').click();
+  await button(page, '女').click();
+  await page.getByText('性别更新成功').waitFor();
+
   const fileChooser = page.waitForEvent('filechooser');
   await row(page, '头像').click();
   await (await fileChooser).setFiles('public/icons/app-512.png');
   await button(page, '完成').click();
   await page.getByText('头像更新成功').waitFor();
-  await page.waitForFunction(() =>
-    [...document.images].some(({ src, naturalWidth }) => src.includes('/files/') && naturalWidth),
-  );
+  await page.reload();
+  await showSettings(page, size);
+  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 女] [喜好 八字,紫微] [生辰 未设置]');
+  const avatar = row(page, '头像').locator('img');
+  await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  expect(await avatar.getAttribute('src')).toContain('/files/');
 });
 
 testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the account', async (size, form) => {

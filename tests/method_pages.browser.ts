@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm, selectOption } from './chart_form';
+import { openForm, openRecords, selectOption } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
 import { pickOwner } from './layout_checks';
 import { expectPageText } from './page_text';
@@ -17,6 +17,8 @@ interface Method {
   phoneSettings?: string;
   /** Computed by hand for 2025-07-25 08:05, with all optional items. */
   chart: string;
+  /** Its card among the saved charts. */
+  card: string;
 }
 
 const OWNER = storedPerson('王女士', '1990-05-20T08:30:00.000', { gender: '女' });
@@ -46,6 +48,7 @@ const METHODS: Method[] = [
       [坎宫，玄武，天冲，杜门，天盘壬（帝旺），地盘丁（绝），地盘八神天，暗干己]
       [乾宫，九地，天任，伤门，天盘乙（库、死），地盘己（养、胎），地盘八神符，暗干癸] 阴遁七局 大暑上元 值符:天心
       值使:开门 马星:寅 刑:癸、己 墓:辛 门迫:惊门`,
+    card: '奇门遁甲 2025年07月25日 08:05 时家奇门 传统 转盘 拆补法 寄坤宫法 值使门起',
   },
   {
     method: '大六壬',
@@ -67,6 +70,7 @@ const METHODS: Method[] = [
       四课: 一课：乙上午，天空 二课：午上申，勾陈 三课：未上酉，六合 四课：酉上亥，螣蛇 性别 女 本命 庚午 行年 丁酉
       月将 午 驿马-巳 华盖-未 劫煞-申 灾煞-酉 亡神-寅 破碎-丑 将星-卯 雨师-卯 晴朗-丑 丘神-丑 日德-申 禄-卯 喜神-亥
       游都-子 鲁都-午 飞符-辰 [更多]`,
+    card: '大六壬 2025年07月25日 08:05 1990年 女 中气 甲戊庚牛羊（壬癸蛇兔） 卯酉区分 涉害深度法',
   },
   {
     method: '六爻',
@@ -90,6 +94,7 @@ const METHODS: Method[] = [
       初爻，青龙，父母丁巳沙中土，阳爻，应，伏神兄弟丙辰沙中土，伏神父母丁巳沙中土。变，父母丁巳沙中土，阳爻，世。
       节气 大暑 卦身 酉 世身 二爻 驿马-巳 华盖-未 劫煞-申 灾煞-酉 亡神-寅 破碎-丑 将星-卯 雨师-卯 晴朗-丑 丘神-丑
       日德-申 禄-卯 喜神-亥 游都-子 鲁都-午 飞符-辰 [更多] 卦辞: [✓风泽中孚] [水泽节]`,
+    card: '六爻 2025年07月25日 08:05 农历起卦',
   },
   {
     method: '梅花易数',
@@ -109,6 +114,7 @@ const METHODS: Method[] = [
       上坎下兑，自下而上阳阳阴阴阳阴 囚 旺 [错卦 雷山小过] 上震下艮，自下而上阴阴阳阳阴阴 囚 相 [综卦 风泽中孚]
       上巽下兑，自下而上阳阳阴阴阳阳 [策：12685] [轨：47857] 驿马-巳 华盖-未 劫煞-申 灾煞-酉 亡神-寅 破碎-丑 将星-卯
       雨师-卯 晴朗-丑 丘神-丑 日德-申 禄-卯 喜神-亥 游都-子 鲁都-午 飞符-辰 [更多] 卦辞: [✓本] [互] [变] [错] [综]`,
+    card: '梅花易数 2025年07月25日 08:05 农历起卦',
   },
   {
     method: '小六壬',
@@ -128,6 +134,7 @@ const METHODS: Method[] = [
       白虎 疾厄/兄弟 庚癸/申酉 乾/兑 畜天刃 仙天寿] 盘式: [✓转换太极] [三宫具象] [八卦八方] 父母 速喜 速喜 留/空
       妻财 小吉 小吉 大安 官鬼 大安 大安 速喜 兄弟 留/空 留/空 赤口 子孙 赤口 赤口 小吉 天人 天生人 地人 地生人 天地
       天地比 体用 用生体`,
+    card: '小六壬 2025年07月25日 08:05 时间起卦 月日时 道家',
   },
   {
     method: '玄空飞星',
@@ -157,6 +164,7 @@ const METHODS: Method[] = [
       [坎宫，子山，运星六(武曲)，山星二，向星九，年月日时七二一七]
       [乾宫，运星二(巨门)，山星七，向星四，年月日时三七六三] 飞星时间: [今，回到起卦时间] 2025年07月25日 08:05
       [选择飞星时间] 上元一运 水口在壬 下卦 [排龙诀]`,
+    card: '玄空飞星 2025年07月25日 08:05 上元·一白坎水运 子山午向 下卦 水口在壬',
   },
   {
     method: '八宅',
@@ -169,23 +177,36 @@ const METHODS: Method[] = [
       卦主 王女士 方式 坐北朝南 · 女 · 1990年 事项 未设置分析事项 [东南，生气（吉），巽四] [南，延年（吉），离九]
       [西南，绝命（凶），坤二] [东，天医（吉），震三] [✓中宫，坎宅] [西，祸害（凶），兑七] [东北，五鬼（凶），艮八]
       [北，伏位（吉），坎一] [西北，六煞（凶），乾六] 命卦：艮命（西四命） 宅卦：坎宅（东四宅）`,
+    card: '八宅 2025年07月25日 08:05 坐北朝南 女 1990年',
   },
 ];
 
-test.each(METHODS)('$method shows its options, its display settings and the whole chart', async (tested) => {
-  const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: [OWNER] });
-  await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
-  await expectPageText(page, tested.form);
-  if (tested.owner) await pickOwner(page, tested.owner);
-  await cast(page, tested);
-  if (tested.settings) {
-    await button(page, '显示设置').click();
-    await expectPageText(page, tested.settings);
-    for (const option of await page.getByRole('switch').all()) await option.check();
-    await button(page, '关闭').click();
-  }
-  await expectPageText(page, tested.chart);
-});
+test.each(METHODS)(
+  '$method shows its options, its display settings and the whole chart, also when it is reopened',
+  async (tested) => {
+    const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: [OWNER] });
+    await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
+    await expectPageText(page, tested.form);
+    if (tested.owner) await pickOwner(page, tested.owner);
+    await cast(page, tested);
+    if (tested.settings) {
+      await button(page, '显示设置').click();
+      await expectPageText(page, tested.settings);
+      for (const option of await page.getByRole('switch').all()) await option.check();
+      await button(page, '关闭').click();
+    }
+    await expectPageText(page, tested.chart);
+
+    await button(page, '保存卦象').click();
+    await page.getByText('保存成功').waitFor();
+    await goBack(page);
+    await openRecords(page);
+    const title = tested.owner ?? '未设置起卦事项';
+    await expectPageText(page, `共 1 条记录 [${title}] ${tested.card} [删除 ${title}]`);
+    await button(page, title).click();
+    await expectPageText(page, tested.chart);
+  },
+);
 
 test('phones have their own display settings', async () => {
   const page = await openSignedIn(PHONE);
