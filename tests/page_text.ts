@@ -10,7 +10,7 @@ const ENTRY = /^ *- (\w+)(?: "((?:[^"\\]|\\.)*)")?((?: \[[^\]]*\])*):?(?: (.*))?
 
 /**
  * Returns all that the top page or dialog says, as screen readers get it, in one line: headings as `# title`, controls as
- * `[name]`, selected ones as `[✓name]`, fields as `name=value`, images as `<name>`.
+ * `[name]`, selected ones as `[✓name]`, fields as `name= value`, images as `<name>`.
  */
 export async function readPageText(page: Page): Promise<string> {
   const snapshot = await page.locator(TOP_PAGE).last().ariaSnapshot();
@@ -18,14 +18,14 @@ export async function readPageText(page: Page): Promise<string> {
   let describedIndent = Number.POSITIVE_INFINITY; // the name of a control contains the texts within it
   for (const line of snapshot.split('\n')) {
     const indent = line.search(/\S/);
-    if (indent > describedIndent) continue;
+    if (indent > describedIndent || line[indent + 2] === '/') continue; // a placeholder or an address
     const [, role, name = '', states, quoted = ''] = ENTRY.exec(line.replace(/^( *- )'(.*)'/, '$1$2'))!;
     const value = quoted.replace(/^"(.*)"$/, '$1');
     const [isControl, isField] = [CONTROLS.includes(role), FIELDS.includes(role)];
-    describedIndent = isControl || isField || (role === 'heading' && name) ? indent : Number.POSITIVE_INFINITY;
+    describedIndent = isControl || (role === 'heading' && name) ? indent : Number.POSITIVE_INFINITY;
     if (name && texts.at(-1) === name) texts.pop(); // its visible label
     if (isControl) texts.push(`[${/pressed|selected|checked/.test(states) ? '✓' : ''}${name || value}]`);
-    else if (isField) texts.push(`${name}=${value}`);
+    else if (isField) texts.push(`${name}=`, value);
     else if (role === 'img') texts.push(`<${name}>`);
     else if (role === 'heading') texts.push((name || value) && `${'#'.repeat(Number(states.at(-2)))} ${name || value}`);
     else texts.push(...[name && `${name}:`, value].filter(Boolean));
