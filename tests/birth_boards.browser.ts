@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { START_BUTTON } from './chart_form';
 import { button, clickButton, PHONE } from './harness';
-import { applyTextStyle, openFormInNewWindow, pickOwner, START_BUTTON, testChartLayouts } from './layout_checks';
+import { applyTextStyle, openFormInNewWindow, pickOwner, testChartLayouts } from './layout_checks';
 
 testChartLayouts([
   {

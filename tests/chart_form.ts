@@ -3,6 +3,8 @@ import { button, goBack } from './harness';
 
 /** Steps that the tests of chart methods share. */
 
+export const START_BUTTON = /^(排盘|开始分析|开始排盘)$/;
+
 export const openSection = (page: Page, name: string) =>
   page.getByRole('navigation').getByText(name, { exact: true }).click();
 
@@ -17,7 +19,7 @@ export async function openForm(page: Page, method: string, { moment, matter }: O
   await page.clock.setFixedTime(new Date(`${moment}+08:00`));
   await openSection(page, '工具');
   await page.getByText(method, { exact: true }).click();
-  await button(page, '开始分析').waitFor();
+  await button(page, START_BUTTON).waitFor();
   if (matter) await enterMatter(page, matter);
 }
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
 import { application, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
+import { expectPageText } from './page_text';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
@@ -22,6 +23,9 @@ async function publish(page: Page, title: string, text: string) {
   await send(`/post/${id}/publish`);
 }
 
+const nicknameOf = async (page: Page): Promise<string> =>
+  JSON.parse(String((await readPreferences(page)).user_profile)).nickname;
+
 async function comment(page: Page, text: string) {
   await page.getByRole('textbox', { name: '评论' }).fill(text);
   await page.keyboard.press('Enter');
@@ -31,6 +35,7 @@ async function comment(page: Page, text: string) {
 testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the author replies', async (size, form) => {
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
   const title = `${form} 八字的月令`;
+  const [author, fan] = await Promise.all([writer, reader].map(nicknameOf));
   await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');
 
   await button(reader, '社区').click();
@@ -50,13 +55,24 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '已关注').waitFor();
   await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229 }); // Safari sends this when Enter ends a composition
   await comment(reader, '请问从哪里看起？');
+  await expectPageText(
+    reader,
+    `## 评论 1 [写评论] [排序：热度] [${fan}] 刚刚 请问从哪里看起？ [回复] [点赞 0] [更多] 评论= [取消点赞] [取消收藏]`,
+  );
+  await button(reader, author).click();
+  await expectPageText(reader, `${author} [未设置简介] 关注 0 粉丝 1 ### ${title}`);
+  await goBack(reader);
 
   await button(writer, '社区').click();
   await button(writer, '历史观看').waitFor(); // the home page, which is still sliding out, has a button 消息, too
   await button(writer, '消息').click();
-  for (const kind of ['点赞', '收藏', '关注']) {
+  for (const [kind, message] of [
+    ['点赞', `收到新的点赞 ${fan}赞了您的帖子“${title}” 刚刚`],
+    ['收藏', `帖子被收藏 ${fan}收藏了您的帖子“${title}” 刚刚`],
+    ['关注', `新增粉丝 ${fan}关注了您 刚刚`],
+  ]) {
     if (form === 'phone') await button(writer, new RegExp(`^${kind}`)).click();
-    await writer.getByRole('region', { name: kind }).getByRole('button').waitFor();
+    await expectPageText(writer, `[${message}]`);
   }
   await button(writer, '全部已读').click();
   await expect.poll(() => button(writer, '全部已读').count()).toBe(0);
@@ -89,7 +105,9 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, title).waitFor();
   await button(reader, '我的').click();
   await button(reader, '我的收藏').click();
+  await expectPageText(reader, '## 默认收藏夹 默认 1 篇收藏');
   await button(reader, '默认收藏夹').click();
+  await expectPageText(reader, `${author} <赞> 1 没有更多内容了`);
   await button(reader, title).click();
   await button(reader, '取消收藏').click();
   await button(reader, '收藏').waitFor();

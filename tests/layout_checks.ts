@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { enterMatter, openSection, selectOption } from './chart_form';
+import { enterMatter, openSection, START_BUTTON, selectOption } from './chart_form';
 import { button, DESKTOP, openSignedIn, PHONE } from './harness';
 
 const VIEWPORTS = [
@@ -28,8 +28,6 @@ const SETTINGS = Object.fromEntries(
     (key) => [key, true],
   ),
 );
-
-export const START_BUTTON = /^(排盘|开始分析|开始排盘)$/;
 
 interface Chart {
   method: string;
