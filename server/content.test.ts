@@ -124,6 +124,54 @@ test('counts concurrent likes of two users twice, repeated likes once, and notif
   expect(await listed(berta)).toMatchObject({ likes: 1, has_liked: false });
 });
 
+test('describes a post, its comments and what its author gets to know of them', async () => {
+  const [author, reader] = [await signUp(), await signUp()];
+  const nickname = `安娜${author.id}`;
+  await author.request('PUT', '/user/profile/update', { nickname });
+  const { nickname: readerName } = (await reader.request('GET', '/user/profile')).data.user_profile;
+  const id = await post(author, '长'.repeat(60), '正文', { category_ids: [10] });
+  await reader.request('POST', `/content/posts/${id}/like`);
+  const { folder_id } = await reader.request('POST', `/content/posts/${id}/favorite`);
+  const commentBy = (person: Person, content: string, parent_cid: number | null = null) =>
+    person.request('POST', `/content/post/${id}/comments`, { content, parent_cid });
+  const comment = await commentBy(reader, '好');
+  const reply = await commentBy(author, '谢', comment.id);
+  await reader.request('POST', `/notifications/like?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
+
+  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const [authorInfo, readerInfo] = [
+    { id: author.id, nickname, avatar: null },
+    { id: reader.id, nickname: readerName, avatar: null },
+  ];
+  const described = {
+    ...{ id, title: '长'.repeat(60), summary: '正文', cover_url: null, author: authorInfo, tags: [] },
+    ...{ category_id: '10', category_name: '出行', published_at: time, updated_at: time },
+    ...{ version: 1, views: 0, likes: 1, comments: 2, favorites: 1, has_liked: true, is_favorited: true },
+  };
+  const { items } = await reader.request('GET', '/content/posts?category_id=10&limit=1');
+  expect(items).toEqual([described]);
+  const found = await reader.request('GET', `/posts/search?keyword=${'长'.repeat(30)}`);
+  expect(found.data).toEqual({ posts: [described], pagination: { currentPage: 0, totalPages: 1 } });
+  expect((await reader.request('GET', `/content/favorite-folders/${folder_id}/posts`)).items).toEqual([described]);
+  expect(await author.request('GET', `/content/post/${id}/meta`)).toEqual({
+    ...{ ...described, version: '1', views: 1, has_liked: false, is_favorited: false, published: time },
+    user_id: author.id,
+  });
+
+  const plain = { created_at: time, likes: 0, replies: 0, has_liked: false, reply_to_cid: null, reply_to_name: null };
+  const answers = [{ ...plain, id: reply.id, content: '谢', parent_cid: comment.id, user: authorInfo }];
+  expect((await author.request('GET', `/content/post/${id}/comments`)).items).toEqual([
+    { ...plain, id: comment.id, content: '好', parent_cid: null, user: readerInfo, replies: 1, answers },
+  ]);
+  const { notifications } = (await author.request('GET', `/notifications?userId=${author.id}`)).data;
+  expect(notifications).toEqual([
+    {
+      ...{ notificationId: expect.any(String), type: 'like', title: '收到新的点赞', isRead: 0, createTime: time },
+      ...{ senderId: reader.id, relatedId: id, content: `${readerName}赞了您的帖子“${'长'.repeat(60)}”` },
+    },
+  ]);
+});
+
 test('adds a repeated reply once, and deletes a comment with its replies', async () => {
   const id = await post(anna, '评论');
   const comment = (person: Person, content: string, more = {}) =>

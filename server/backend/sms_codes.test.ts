@@ -74,6 +74,15 @@ test("accepts a repeated attempt after a lost response, which doesn't allow for 
   await expect(use('first')).rejects.toMatchObject({ code: 12 });
 });
 
+test('tells an expired code from a used one', async () => {
+  await codes.send(PHONE, owner);
+  now += 10 * MINUTE;
+  await expect(codes.redeem(PHONE, sent[0], owner)).rejects.toMatchObject({ code: 11 });
+  await codes.send(PHONE, owner);
+  await codes.redeem(PHONE, sent[1], owner);
+  await expect(codes.redeem(PHONE, sent[1], owner)).rejects.toMatchObject({ code: 12 });
+});
+
 test('invalidates all earlier codes of a number once it is signed in', async () => {
   await codes.send(PHONE, owner);
   now += MINUTE;
