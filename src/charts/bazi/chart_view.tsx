@@ -47,7 +47,12 @@ const HeaderCard = observer(function HeaderCard({ state }: { state: BaziChartSta
     <section className={styles.header}>
       <h2>{privacyMasked ? '***' : owner.name}</h2>
       <span className={styles.switches}>
-        <button type="button" aria-pressed={privacyMasked} onClick={() => state.toggle('privacyMasked')}>
+        <button
+          type="button"
+          aria-pressed={privacyMasked}
+          title="隐去姓名和出生时间"
+          onClick={() => state.toggle('privacyMasked')}
+        >
           {privacyMasked ? '显' : '隐'}
         </button>
         <button

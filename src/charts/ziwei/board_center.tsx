@@ -43,11 +43,17 @@ export const BoardCenter = observer(function BoardCenter({ board }: BoardCenterP
           </button>
         )}
         <h2>Lumivar紫微斗数</h2>
-        <button type="button" className={styles.chip} aria-pressed={masked} onClick={privacy.toggle}>
+        <button
+          type="button"
+          className={styles.chip}
+          aria-pressed={masked}
+          title="隐去姓名和出生时间"
+          onClick={privacy.toggle}
+        >
           {masked ? '显' : '隐'}
         </button>
       </header>
-      <div className={styles.lines}>
+      <div className={styles.lines} aria-live="polite">
         <Person board={board} />
         <TimeLine label="北京时间" short="北京" time={time} masked={masked} />
         {solarTime && <TimeLine label="真太阳时" short="真太阳" time={solarTime} masked={masked} />}
@@ -163,7 +169,8 @@ const Pillar = ({ pillar: { stem, branch } }: { pillar: Ganzhi }) => (
 /** The layers whose mutagens are shown. Tapping one shows it with its neighbors and selects the periods they need. */
 const LayerLegend = observer(function LayerLegend({ board }: BoardCenterProps) {
   return (
-    <div className={styles.layers}>
+    // biome-ignore lint/a11y/useSemanticElements: buttons, not form fields
+    <div className={styles.layers} role="group" aria-label="显示四化的运限">
       {LAYERS.slice(0, board.levelCount + 1).map((name, layer) => (
         <button
           key={name}

@@ -194,7 +194,7 @@ export const ContentService = {
   },
 
   deleteComment: (id: number) =>
-    sendContentRequest('删除', buildDeleteRequest(`/comments/${id}`), { 403: '无权删除此评论', 404: '评论不存在' }),
+    sendContentRequest('删除', buildDeleteRequest(`/comments/${id}`), { ...NOT_FOUND, 403: '无权删除此评论' }),
   likeComment: async (id: number) =>
     parseComment(await sendContentRequest('点赞', buildIdempotentPostRequest(`/comments/${id}/like`), NOT_FOUND)),
   unlikeComment: async (id: number) =>
