@@ -4,12 +4,12 @@ import { button, goBack } from './harness';
 
 const board = (page: Page) => page.getByRole('region', { name: '卦象' });
 
-/** Returns the names on the board of the open chart, and the method by which it was cast. */
+/** Returns the names on the board of the open chart, its number of whole lines, and the method by which it was cast. */
 export async function readChart(page: Page) {
   await board(page).waitFor();
   const names = await board(page).getByRole('button').allTextContents();
   const method = await page.locator('dt:text-is("方式") + dd').textContent();
-  return [...names, method].join(' ');
+  return [...names, await board(page).locator('[data-yang]').count(), method].join(' ');
 }
 
 export async function saveAndLeave(page: Page) {

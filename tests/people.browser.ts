@@ -267,7 +267,7 @@ test('reconnects to the storage, and on a full device deletes cached files befor
 });
 
 testOnPhoneAndDesktop(
-  'recasts the chart of a corrected client, and deletes it together with the client',
+  'recasts the chart of a corrected client, and deletes all charts together with the client',
   async (size) => {
     const before = { name: '王芳', gender: '女', birthDate: '1990-05-20T08:30:00.000' };
     const client = storedPerson('王芳', '1990-05-20T10:30:00.000', { gender: '女', former: [before] });
@@ -275,7 +275,10 @@ testOnPhoneAndDesktop(
     const chart = { shuShuType: 'SiZhuBaZi', guaZhu: '王芳', qiGuaShiXiang: null, qiGuaTime: before.birthDate };
     const page = await openSignedIn(size, undefined, {
       user_characters_list: [client],
-      saved_gua_xiang_list: [storedChart('四柱', { ...chart, notes: '身弱', paiPanParams: params })],
+      saved_gua_xiang_list: [
+        storedChart('四柱', { ...chart, notes: '身弱', paiPanParams: params }),
+        storedChart('新居', { guaZhu: '王芳' }),
+      ],
     });
     await clickButton(page, '我的');
     await clickButton(page, '我的命库');
@@ -296,12 +299,12 @@ testOnPhoneAndDesktop(
     await clickButton(page, '我的');
     await clickButton(page, '我的命库');
     await clickButton(page, '王芳');
-    await page.getByText('学习记录（1）').waitFor();
+    await page.getByText('学习记录（2）').waitFor();
     expect(await page.getByText('与命库资料不同').count()).toBe(0);
     await goBack(page);
 
     await clickButton(page, '删除 王芳');
-    await page.getByRole('switch', { name: /同时删除其 1 条/ }).click();
+    await page.getByRole('switch', { name: /同时删除其 2 条/ }).click();
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
     await page.getByText('暂无人物数据').waitFor();
     await goBack(page);
