@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { PostBlock } from '../src/documents/blocks';
+import { PostDocument } from '../src/documents/post_document';
 import { openSection } from './chart_form';
 import { clickButton, DESKTOP, storePreferences, testInChromium, waitUntilStored } from './harness';
 import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
@@ -213,6 +215,29 @@ test('inserts dropped content at the drop position, and an image dropped beside 
   await expect.poll(kinds).toContain('乙丙image');
   await drop(x + 5, y + 15, '<p>己</p><img src="https://example.org/1.png">');
   await page.getByText('1 张图片没有随文字粘贴').waitFor();
+});
+
+test('pastes copied text with all of its formatting', async () => {
+  const runs = [
+    { text: '甲木', bold: true, color: '#E53935' },
+    { text: '参天', italic: true, underline: true, strikethrough: true, highlight: '#FFF3E0' },
+    { text: '见', link: 'https://example.org/a' },
+  ];
+  const blocks: PostBlock[] = [
+    { id: '1', kind: 'paragraph', runs, align: 'center' },
+    { id: '2', kind: 'heading', level: 2, runs },
+    { id: '3', kind: 'quote', runs, align: 'right' },
+    { id: '4', kind: 'bulletedList', runs },
+    { id: '5', kind: 'highlight', runs, backgroundColor: '#E8F5E8' },
+    { id: '6', kind: 'topic', topicId: 't1', topicName: '八字', colour: '#1479FF' },
+    { id: '7', kind: 'paragraph', runs },
+  ];
+  const page = await openNotesInNewWindow(DESKTOP, JSON.stringify(new PostDocument('', '', blocks).toJson()));
+  const contents = () => noteEditor(page).evaluate((text) => [...text.children].map((block) => block.outerHTML));
+  await noteEditor(page).getByText('甲木').last().click();
+  const before = await contents();
+  for (const key of ['Control+a', 'Control+c', 'Control+End', 'Enter', 'Control+v']) await page.keyboard.press(key);
+  await expect.poll(contents).toEqual([...before, ...before]);
 });
 
 /** Opens a note with an embedded image, as older versions stored it. */
