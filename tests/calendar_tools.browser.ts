@@ -65,6 +65,15 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
 
   await openTool(page, '九宫飞星');
   expect(await button(page, /宫，/).allTextContents()).toHaveLength(9);
+  for (const [school, star] of [
+    ['北斗', '天璇'],
+    ['太乙', '摄提'],
+    ['奇门', '天芮'],
+    ['玄空', '巨门'],
+  ]) {
+    await button(page, school).click();
+    await button(page, new RegExp(`^中宫，${star}，`)).waitFor();
+  }
   await button(page, '下一流年').click();
   for (const name of ['中宫，贪狼，吉', '震宫，左辅，吉']) await button(page, name).waitFor();
   await button(page, '奇门').click();

@@ -208,4 +208,6 @@ test('shows a newly published post after the feed was scrolled down, even if scr
   await page.getByText('发布成功').waitFor();
   const top = () => button(page, '新帖').evaluate((post) => post.getBoundingClientRect().top);
   await expect.poll(top).toBeGreaterThan(0);
+  await page.getByRole('tab', { name: '卦例' }).click();
+  await expect.poll(() => button(page, /^[新旧]帖/).allTextContents()).toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { setDeviceHeading } from './native_input';
+import { expectPageText } from './page_text';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
@@ -77,6 +78,13 @@ test('keeps feedback that could not be sent in its form', async () => {
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await button(page, '反馈中心').click();
   await button(page, '其他').click();
+  await expectPageText(page, '[内容反馈] [✓其他]');
+  for (let count = 1; count <= 3; count++) {
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()]);
+    await chooser.setFiles('public/icons/app-192.png');
+    await page.getByRole('img', { name: `图片 ${count}` }).waitFor();
+  }
+  await expectPageText(page, '<图片 3> [移除图片 3] [提交反馈]'); // without a button to add a fourth
   await page.getByRole('textbox', { name: '反馈内容' }).fill('写得很好');
   await button(page, '提交反馈').click();
   await page.getByText(/^没有发送/).waitFor();

@@ -55,6 +55,7 @@ test('registers a new phone number with a password, and keeps the form when the 
 
   const dialog = page.getByRole('dialog');
   await dialog.getByText(`验证码已发送至 ${phone}`).waitFor();
+  await dialog.getByRole('button', { name: /^重新发送 \(\d+s\)$/ }).waitFor();
   await dialog.getByLabel('验证码').fill(application.smsCode(phone));
   await dialog.getByRole('button', { name: '确定' }).click();
   await page.getByText('注册成功').waitFor();
