@@ -59,6 +59,8 @@ test('builds a 奇门 plate of 阳遁一局 in the hour 丙寅', () => {
   expect(panel.xing.join('')).toBe('心蓬蓬任冲冲辅英英芮柱柱');
   expect(panel.men.join('')).toBe('惊开开休生生伤杜杜景死死');
   expect(panel.shen.slice(0, 4)).toEqual(['九天', '值符', '值符', '螣蛇']);
+  const { shen } = buildQimenPanel({ ...yang(1), isYang: false }, Ganzhi.named('丙寅'), '甲');
+  expect(shen.join(' ')).toBe('太阴 螣蛇 螣蛇 值符 九天 九天 九地 玄武 玄武 白虎 六合 六合');
 });
 
 test('keeps every star and door of a 奇门 plate at home in the hour 甲子', () => {

@@ -84,6 +84,8 @@ function textsAt(pen: Pen, frame: WheelFrame, radius: number, isShown = (_: Labe
   );
 }
 
+/** Of the birth and of the second moment. */
+const SHENSHA_COLORS = ['#2e7d32', '#1e40af'];
 const ALL_ITEMS = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
 
 test.each(['果老星宗', '回归今宿', '回归古宿', '古宿岁差', '郑案恒星', '自定义盘'] as const)(
@@ -152,6 +154,63 @@ test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
     }
   },
 );
+
+/** Without ages and shensha, which have their own tests: the rings from outside, each clockwise from the right. */
+test.each([
+  [
+    '七政四余',
+    `2014 2025 2040 2048 2055 2066 2070 2075 2079 2084 1990 2004
+     水 金 月 火 计 土 孛 罗 木 炁 日
+     娄 奎 壁 室 危 虚 女 牛 斗 箕 尾 心 房 氐 亢 角 轸 翼 张 星 柳 鬼 井 参 觜 毕 昴 胃
+     土 计 孛 火 罗 炁 水 月 日 木 金
+     福 德 官 禄 迁 移 疾 厄 夫 妻 奴 仆 男 女 田 宅 兄 弟 财 帛 命 宫 相 貌
+     火 − 木 土 土 木 火 + 金 + 水 + 日 月 − 水 − + 金 −
+     戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉
+     命 水 参 立
+     度 五`,
+  ],
+  [
+    '天星择日',
+    `285 300 315 330 345 0 15 30 45 60 75 90 105 120 135 150 165 180 195 210 225 240 255 270
+     辛 戌 乾 亥 壬 子 癸 丑 艮 寅 甲 卯 乙 辰 巽 巳 丙 午 丁 未 坤 申 庚 酉
+     罗 木 炁 日 水 金 月 火 计 土 孛
+     娄 奎 壁 室 危 虚 女 牛 斗 箕 尾 心 房 氐 亢 角 轸 翼 张 星 柳 鬼 井 参 觜 毕 昴 胃
+     水 金 月 火 计 土 孛 罗 木 炁 日
+     福 德 官 禄 迁 移 疾 厄 夫 妻 奴 仆 男 女 田 宅 兄 弟 财 帛 命 宫 相 貌
+     − + + + − − + −
+     火 木 土 土 木 火 金 水 日 月 水 金
+     戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉`,
+  ],
+  [
+    '壬遁七政',
+    `2066 2070 2075 末 孙 子 癸 2079 2084 初 财 妻 1990 2004 2014 2025 空 日 2040 空 日 中 母 父 戊 2048 空 时 2055 空 时
+     白 玄 白 太 朱 白 九 天 九 青 九 勾 值 六 值 朱 螣 螣 太 贵 太 天 六 太
+     虎 武 虎 常 雀 虎 地 空 地 龙 天 陈 符 合 符 雀 蛇 蛇 阴 人 阴 后 合 阴
+     癸 卯 柱 癸 辰 柱 壬 巳 心 乙 午 蓬 乙 未 蓬 丁 申 任 己 酉 冲 己 戌 冲 庚 亥 辅 丙 子 英 丙 丑 英 戊 寅 芮
+     心 房 氐 亢 角 轸 翼 张 星 柳 鬼 井 参 觜 毕 昴 胃 娄 奎 壁 室 危 虚 女 牛 斗 箕 尾
+     孛 罗 木 炁 日 水 金 月 火 计 土
+     朱 螣 贵 天 太 玄 太 白 天 青 勾 六
+     雀 蛇 人 后 阴 武 常 虎 空 龙 陈 合
+     水 金 月 火 计 土 孛 罗 木 炁 日
+     娄 奎 壁 室 危 虚 女 牛 斗 箕 尾 心 房 氐 亢 角 轸 翼 张 星 柳 鬼 井 参 觜 毕 昴 胃
+     土 计 孛 火 罗 炁 水 月 日 木 金
+     奴 仆 男 女 田 宅 兄 弟 财 帛 命 宫 相 貌 福 德 官 禄 迁 移 疾 厄 夫 妻
+     − + + + − − + −
+     死 死 惊 开 开 休 生 生 伤 杜 杜 景
+     戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉
+     庚 水 参 乙
+     度 五`,
+  ],
+] as const)('writes all rings of %s', (theme, rings) => {
+  const moments = { birth: '1990-05-20 08:30', second: '2025-07-25 08:05' };
+  const radiusOf = ({ x, y }: Label) => Math.round(Math.hypot(x, y));
+  const labels = labelsOf(chartOf({ ...moments, settings: { theme } }).draw())
+    .filter((label) => !label.hidesOnOverlap && !SHENSHA_COLORS.includes(label.color) && radiusOf(label) < 520)
+    .sort((a, b) => angleOf(a) - angleOf(b));
+  const radii = [...new Set(labels.map(radiusOf))].sort((a, b) => b - a);
+  const lines = radii.map((radius) => labels.filter((label) => radiusOf(label) === radius).map(({ text }) => text));
+  expect(lines.map((line) => line.join(' ')).join('\n')).toBe(rings.replace(/\n +/g, '\n'));
+});
 
 test('shows the current age in red, with the line of the limits in its cell', () => {
   const { chart, frame, draw } = chartOf({ second: '2024-03-01 12:00' });
