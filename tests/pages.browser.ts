@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
+import { test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { expectPageText } from './page_text';
 
 /** The name of a button, what it opens, and the visits from there. */
@@ -39,6 +40,7 @@ const VISITS: Visit[] = [
           ],
         ],
       ],
+      ['添加人物', '姓名= 性别: 性别 [✓男] [女] [出生时间 请选择出生时间] [出生地点 请选择地区]'],
       ['管理分组', '[移动 家人] 家人 [删除 家人] [移动 朋友] 朋友 [删除 朋友] [移动 同学] 同学 [删除 同学]'],
     ],
   ],
@@ -56,6 +58,89 @@ testOnPhoneAndDesktop('shows the pages of a user with two people and two charts'
   const page = await openSignedIn(size, undefined, DATA);
   await button(page, '我的').click();
   await visit(page, VISITS);
+});
+
+const FEED = `
+  ### 易学基础 - 阴阳五行入门 阴阳五行基础理论
+  阴阳说的是一件事物的两面，五行说的是事物之间的关系。命理、占卜与风水都以此为共同语言。 Lumivar <赞> 0 ### 六爻占卜详解`;
+
+const CATEGORIES = '[万年历] [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [更多]';
+
+const DISCOVER_TABS = `
+  [✓推荐] [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行] [寻物] [事业] [奇门遁甲] [六爻]
+  [梅花易数] [紫微斗数] [大六壬] [八字] [太乙神数] [小六壬] [小成图] [五星占] [灵棋占] [演禽] [大衍筮法] [七政四余]
+  [相术] [金钱课] [抽签] [其他] [调整标签顺序]`;
+
+const METHODS = `
+  [奇门遁甲] [大六壬] [六爻] [梅花易数] [四柱八字] [紫微斗数] [七政四余] [小六壬] [玄空飞星] [八宅]`;
+
+const OWN_PAGES = `
+  ## 我的内容 [学习记录] [我的命库] [我的收藏] [历史观看] ## 其他相关 [反馈中心] [联系客服] [关于我们]`;
+
+test.each<[string, typeof PHONE, Visit[]]>([
+  [
+    'desktop',
+    DESKTOP,
+    [
+      [
+        '首页',
+        `## 探索分类 发现更多感兴趣的内容 ${CATEGORIES}
+         ## 动态推荐 大家都在看什么 ${FEED}`,
+        [
+          [
+            '陪伴营',
+            `专业导师1对1指导 快速提升学习效率，掌握核心技法，从入门到精通全程陪伴。 ### 会员权益 专业导师 资深导师指导
+             系统课程 完整学习体系 精准规划 个性化方案 毕业认证 专业证书 [易学二十一日`,
+          ],
+          [
+            '排盘记录',
+            `## 筛选 预测术: 预测术 [太乙] [奇门] [大六] [小六] [梅花] [六爻] [八字] [紫微] [政余] [玄空]
+             分组: 分组 [家人] [朋友] [同学] [同事] [客户] [其他] 搜索记录...= [导出记录] [导入记录] 暂无记录`,
+          ],
+        ],
+      ],
+      [
+        '社区',
+        `# 社区 [✓发现] [关注] [搜索帖子、用户... Ctrl K] [消息] [历史观看] [发帖] 分类: ${DISCOVER_TABS} [刷新] ${FEED}`,
+        [['消息', '点赞: ## 点赞 0 ## 暂无点赞通知 收藏: ## 收藏 0 ## 暂无收藏通知 关注: ## 关注 0 ## 暂无关注通知']],
+      ],
+      ['工具', `# 工具 [✓术数] [工具] 搜索术数、工具...= ${METHODS}`],
+      ['我的', `[点击添加简介] 关注 0 粉丝 0 ${OWN_PAGES} ## 我的发布 ## 还没有发布任何内容`],
+      ['设置', `[微信 未绑定] [密码 重置密码] ## 其他操作 [用户协议] [隐私政策] [注销账户] [退出登录]`],
+    ],
+  ],
+  [
+    'phone',
+    PHONE,
+    [
+      [
+        '首页',
+        `## 分类 探索丰富的内容分类 ${CATEGORIES}
+         ## 关注 关注的人总想看 ${FEED}`,
+        [
+          ['陪伴营', '专业导师1对1指导，快速提升学习效率 专业导师 资深导师指导 系统课程 完整学习体系'],
+          ['排盘记录', '# 排盘记录 [更多] [筛选] 搜索...= ## 这里啥也没有啊'],
+        ],
+      ],
+      [
+        '社区',
+        `# 社区 [✓发现] [关注] [消息] [历史观看] [搜索] 分类: ${DISCOVER_TABS} ${FEED}`,
+        [
+          ['消息', '[✓点赞] [收藏] [关注] 点赞: ## 暂无点赞通知'],
+          ['搜索', '搜索= [搜索] # 搜索 ## 搜索你感兴趣的内容'],
+        ],
+      ],
+      ['工具', `# 术数 [工具] ${METHODS}`],
+      ['我的', `会员] ${OWN_PAGES}`],
+    ],
+  ],
+])('shows the sections of a new user on a %s', async (_, size, sections) => {
+  const page = await openSignedIn(size);
+  for (const [name, text, further = []] of sections) {
+    await button(page, name).last().click();
+    await expectPageText(page, text);
+    await visit(page, further);
+  }
 });
 
 async function visit(page: Page, visits: readonly Visit[]) {
