@@ -172,12 +172,14 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   await answers(page).getByText('先看宅').waitFor();
 
   answerImmediately(
-    '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |',
+    '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |\n\n### 建议\n\n1. 先静养\n2. 后搬家',
   );
   await button(page, '重试').click();
   await answers(page).getByRole('cell', { name: '坎' }).waitFor();
   expect(await answers(page).count()).toBe(1);
   expect(await answers(page).locator('strong').textContent()).toBe('结论：');
+  expect(await answers(page).getByRole('heading', { level: 3 }).allTextContents()).toEqual(['建议']);
+  expect(await answers(page).locator('ol > li').allTextContents()).toEqual(['先静养', '后搬家']);
   expect(await answers(page).locator('img, a').count()).toBe(0);
   expect(lastQuestion().messages.at(-1)!.content).toMatch(/\n先看什么？$/);
 

@@ -156,6 +156,24 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '去留无意').waitFor();
 });
 
+test('shows what is left of an untitled draft and of a post whose cover was deleted', async () => {
+  const page = await openSignedIn(PHONE);
+  const { access_token } = await readPreferences(page);
+  const document = new PostDocument('', '', [{ id: '1', kind: 'paragraph', runs: [{ text: '未完待续' }] }]);
+  await page.request.post(`${application.url}/api/content/post/draft`, {
+    headers: { Authorization: `Bearer ${access_token}` },
+    data: document.toJson(),
+  });
+  const post = { id: 'a', title: '有图', summary: '云卷云舒', cover_url: '/files/deleted.png', author: { id: '1' } };
+  await page.route(/\/content\/posts\?/, (route) => route.fulfill({ json: { items: [post] } }));
+  await button(page, '社区').click();
+  await expectPageText(page, '### 有图 云卷云舒');
+  await button(page, '发帖').click();
+  await button(page, '草稿').click();
+  await button(page, /^无标题/).click();
+  await page.getByRole('textbox', { name: '正文' }).getByText('未完待续').waitFor();
+});
+
 test('publishes, finds and shows a paragraph as long as a book', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '长篇', `${'Evaṃ me sutaṃ. 如是我闻。'.repeat(3000)}完`);
