@@ -136,6 +136,8 @@ test('runs the limits from the palace of life through the twelve palaces', () =>
   expect(grown.xs).toBe(21);
   expect(grown.dingg).toBe(1);
   expect(grown.xgcx[1]).toBeCloseTo(1990 + grown.chuxian, 9);
+  // Life is in 申, and 小限 moves on by a palace a year; 月限 moves back by a palace a month.
+  expect(at('2025-07-25 08:05')).toMatchObject({ xx: '酉', yx: '未' });
 });
 
 test('applies offsets and the direction of the nodes to the bodies', () => {
