@@ -168,6 +168,7 @@ test.each([
      戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉
      命 水 参 立
      度 五`,
+    ['乾 乾 坎 艮 艮 震 巽 巽 离 坤 坤 兑'],
   ],
   [
     '天星择日',
@@ -180,6 +181,7 @@ test.each([
      − + + + − − + −
      火 木 土 土 木 火 金 水 日 月 水 金
      戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉`,
+    [],
   ],
   [
     '壬遁七政',
@@ -200,16 +202,23 @@ test.each([
      戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉
      庚 水 参 乙
      度 五`,
+    ['壬 壬 乙 丁 丁 己 庚 庚 丙 戊 戊 癸'],
   ],
-] as const)('writes all rings of %s', (theme, rings) => {
-  const moments = { birth: '1990-05-20 08:30', second: '2025-07-25 08:05' };
+] as const)('writes all rings of %s', (theme, rings, ringsOfBirthAlone) => {
   const radiusOf = ({ x, y }: Label) => Math.round(Math.hypot(x, y));
-  const labels = labelsOf(chartOf({ ...moments, settings: { theme } }).draw())
-    .filter((label) => !label.hidesOnOverlap && !SHENSHA_COLORS.includes(label.color) && radiusOf(label) < 520)
-    .sort((a, b) => angleOf(a) - angleOf(b));
-  const radii = [...new Set(labels.map(radiusOf))].sort((a, b) => b - a);
-  const lines = radii.map((radius) => labels.filter((label) => radiusOf(label) === radius).map(({ text }) => text));
-  expect(lines.map((line) => line.join(' ')).join('\n')).toBe(rings.replace(/\n +/g, '\n'));
+  const linesOf = (second?: string) => {
+    const labels = labelsOf(chartOf({ birth: '1990-05-20 08:30', second, settings: { theme } }).draw())
+      .filter((label) => !label.hidesOnOverlap && !SHENSHA_COLORS.includes(label.color) && radiusOf(label) < 520)
+      .sort((a, b) => angleOf(a) - angleOf(b));
+    const radii = [...new Set(labels.map(radiusOf))].sort((a, b) => b - a);
+    const textsAt = (radius: number) => labels.filter((label) => radiusOf(label) === radius).map(({ text }) => text);
+    return radii.map((radius) => textsAt(radius).join(' '));
+  };
+  const expected = rings.split(/\n +/);
+  expect(linesOf('2025-07-25 08:05')).toEqual(expected);
+  const ofBirth = expected.filter((line) => line !== '土 计 孛 火 罗 炁 水 月 日 木 金');
+  ofBirth.splice(ofBirth.indexOf('戌 亥 子 丑 寅 卯 辰 巳 午 未 申 酉'), 0, ...ringsOfBirthAlone);
+  expect(linesOf()).toEqual(ofBirth);
 });
 
 test('shows the current age in red, with the line of the limits in its cell', () => {
