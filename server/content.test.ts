@@ -197,6 +197,8 @@ test('adds a repeated reply once, and deletes a comment with its replies', async
   const { items } = await anna.request('GET', `/content/posts?user_id=${anna.id}&limit=1`);
   expect([await read(), items[0].comments]).toEqual([[], 0]);
   expect((await comment(berta, '四', thread)).code).toBe(404);
+  const rewritten = await comment(anna, '<b>一</b>');
+  expect(idsOf(await read())).toEqual([rewritten.id]);
   for (const text of ['5', '6', '7', '8']) await comment(berta, text);
   expect([(await comment(berta, '9')).code, (await comment(anna, ' ')).code]).toEqual([429, 400]);
 });

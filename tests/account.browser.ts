@@ -164,8 +164,9 @@ test('binds WeChat in the settings on a desktop', async () => {
   await row(page, '微信').click();
   await button(page, '绑定').click();
   await page.getByText('请先获取微信授权').waitFor();
+  await expectPageText(page, '未获取微信授权 [获取授权]');
   await button(page, '获取授权').click();
-  await page.getByText('已获取微信授权').first().waitFor();
+  await expectPageText(page, '已获取微信授权 [获取授权]');
   await button(page, '绑定').click();
   await page.getByText('绑定成功').waitFor();
   await page.getByText('已绑定', { exact: true }).waitFor();
@@ -178,9 +179,12 @@ async function setPassword(page: Page, phone: string, submit: string) {
   await page.getByLabel('图形验证码', { exact: true }).fill(application.captcha());
   await button(page, '确定').click();
   await page.getByText('验证码已发送，请注意查收').waitFor();
-  await form.getByLabel('验证码').fill(application.smsCode(phone));
+  await form.getByLabel('验证码').fill('12345');
   await form.getByLabel('新密码', { exact: true }).fill('abcdef');
   await form.getByLabel('确认新密码').fill('abcdefg');
+  await form.getByRole('button', { name: submit }).click();
+  await form.getByText('请输入6位验证码').waitFor();
+  await form.getByLabel('验证码').fill(application.smsCode(phone));
   await form.getByRole('button', { name: submit }).click();
   await form.getByText('两次输入不一致').waitFor();
   await form.getByLabel('确认新密码').fill('abcdef');

@@ -138,7 +138,7 @@ testOnPhoneAndDesktop('restores saved charts unchanged from an exported file', a
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickAction('导入记录')]);
   await chooser.setFiles(file);
   await clickButton(page, /^合并模式/);
-  await page.getByText('新增: 30 条').waitFor();
+  await page.getByText('导入成功！ 新增: 30 条 跳过: 0 条', { exact: true }).waitFor();
   await page.getByRole('button', { name: '第0事', exact: true }).waitFor();
   await page
     .getByText(/2024年05月01日 13:45/)

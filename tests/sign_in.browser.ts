@@ -48,9 +48,12 @@ test('registers a new phone number with a password, and keeps the form when the 
   await button(page, '密码登录').click();
   const form = page.getByRole('region', { name: '密码登录' });
   await form.getByLabel('手机号').fill(phone);
-  await form.getByLabel('密码', { exact: true }).fill('Abcdefg1-');
+  await form.getByLabel('密码', { exact: true }).fill('abcdefg1-');
   await page.setViewportSize(PHONE);
   await form.getByLabel('已阅读并同意').check();
+  await form.getByRole('button', { name: '立即登录' }).click();
+  await form.getByText('密码需包含至少一个大写字母').waitFor();
+  await form.getByLabel('密码', { exact: true }).fill('Abcdefg1-');
   await form.getByRole('button', { name: '立即登录' }).click();
 
   const dialog = page.getByRole('dialog');

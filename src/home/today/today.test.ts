@@ -52,6 +52,9 @@ test('loads the suggestion as soon as a device that woke up offline is online', 
   window.dispatchEvent(new Event('online'));
   await expect.poll(() => daily.suggestion).toBe('静心做事');
   end();
+  const afterReload = new DailyReading();
+  afterReload.subscribe()();
+  expect(afterReload.suggestion).toBe('静心做事');
 });
 
 test('requests the suggestion some minutes after midnight in an open tab, and retries if rejected', async () => {
