@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { openDatabase } from './database';
 import { RateLimiter } from './rate_limiter';
 
-test('never rejects a user who stays below the limit, however long, and any other for the whole period', async () => {
+test('never rejects a user who stays below the limit, however long, and rejects others for a whole minute', async () => {
   let now = 0;
   const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
   const rateLimiter = new RateLimiter(database, () => now);

@@ -73,21 +73,25 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   await page.getByText(/演示完成，没有发生真实支付|支付失败，请重试/).waitFor();
 });
 
-test('opens no page without encryption from a featured image, and switches between three sets of lots', async () => {
+test('opens no page without encryption from a featured image', async () => {
   const page = await openSignedIn(PHONE);
   await page.route(/url\.json$/, (route) => route.fulfill({ json: { url: 'http://example.com' } }));
   await page.reload();
   await button(page, '精选 1').click();
   await page.getByText('无法加载页面: http://example.com').waitFor();
-  await goBack(page);
+});
 
+test('switches to the next set of lots and back', async () => {
+  const page = await openSignedIn(PHONE);
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByTitle('工具').click();
   await button(page, /签文灵示/).click();
-  const names = page.getByRole('heading', { level: 2 });
-  const [first] = await names.allTextContents();
-  for (const step of ['下一种签', '上一种签']) await button(page, step).click();
-  expect(await names.first().textContent()).toBe(first);
+  const sets = page.locator('[aria-live]', { hasText: '古代占卜之一' });
+  const first = await sets.innerText();
+  await button(page, '下一种签').click();
+  expect(await sets.innerText()).not.toBe(first);
+  await button(page, '上一种签').click();
+  expect(await sets.innerText()).toBe(first);
 });
 
 test('keeps feedback that could not be sent in its form', async () => {
