@@ -7,20 +7,20 @@ import { expectPageText } from './page_text';
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
 
-/** Publishes a post of the signed-in user through the API. The editor has its own tests. */
-async function publish(page: Page, title: string, text: string) {
+/** Sends a text of the signed-in user to the API. The editor has its own tests. */
+async function send(page: Page, path: string, title: string, text: string) {
   const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }]);
   const { access_token } = await readPreferences(page);
-  const send = async (path: string) => {
-    const headers = { Authorization: `Bearer ${access_token}` };
-    const response = await page.request.post(`${application.url}/api/content${path}`, {
-      headers,
-      data: document.toJson(),
-    });
-    return response.json();
-  };
-  const { id } = await send('/post/draft');
-  await send(`/post/${id}/publish`);
+  const response = await page.request.post(`${application.url}/api/content${path}`, {
+    headers: { Authorization: `Bearer ${access_token}` },
+    data: document.toJson(),
+  });
+  return response.json();
+}
+
+async function publish(page: Page, title: string, text: string) {
+  const { id } = await send(page, '/post/draft', title, text);
+  await send(page, `/post/${id}/publish`, title, text);
 }
 
 const nicknameOf = async (page: Page): Promise<string> =>
@@ -158,12 +158,7 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
 
 test('shows what is left of an untitled draft and of a post whose cover was deleted', async () => {
   const page = await openSignedIn(PHONE);
-  const { access_token } = await readPreferences(page);
-  const document = new PostDocument('', '', [{ id: '1', kind: 'paragraph', runs: [{ text: '未完待续' }] }]);
-  await page.request.post(`${application.url}/api/content/post/draft`, {
-    headers: { Authorization: `Bearer ${access_token}` },
-    data: document.toJson(),
-  });
+  await send(page, '/post/draft', '', '未完待续');
   const post = { id: 'a', title: '有图', summary: '云卷云舒', cover_url: '/files/deleted.png', author: { id: '1' } };
   await page.route(/\/content\/posts\?/, (route) => route.fulfill({ json: { items: [post] } }));
   await button(page, '社区').click();

@@ -14,8 +14,9 @@ interface Method {
   form: string;
   /** The display settings of a new user. */
   settings?: string;
+  /** The same on phones, if different. */
   phoneSettings?: string;
-  /** Computed by hand for 2025-07-25 08:05, with all optional items. */
+  /** For 2025-07-25 08:05, with all optional items. */
   chart: string;
   /** Its card among the saved charts. */
   card: string;
@@ -34,9 +35,6 @@ const METHODS: Method[] = [
       [门地盘起] [开始分析] ## 当前排盘参数 • 时间范围：时家奇门 • 排盘方式：传统 • 排盘类型：转盘 •
       定局方法：拆补法 • 寄宫方法：寄坤宫法 • 暗干起法：值使门起`,
     settings: `
-      ### 内容设置 [显示地盘八神] [显示十二长生] ### 颜色设置 [九星颜色] [八神颜色] [八门颜色] [地盘天干颜色]
-      [天盘天干颜色] [暗干颜色] [地盘八神颜色] [十二长生颜色]`,
-    phoneSettings: `
       ### 内容设置 [显示地盘八神] [显示十二长生] ### 颜色设置 [九星颜色] [八神颜色] [八门颜色] [地盘天干颜色]
       [天盘天干颜色] [暗干颜色] [地盘八神颜色] [十二长生颜色]`,
     chart: `
@@ -444,11 +442,11 @@ test.each([
 
 test('phones have their own display settings', async () => {
   const page = await openSignedIn(PHONE);
-  for (const tested of METHODS.filter(({ phoneSettings }) => phoneSettings)) {
+  for (const tested of METHODS.filter(({ settings }) => settings)) {
     await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
     await cast(page, tested);
     await button(page, '显示设置').click();
-    await expectPageText(page, tested.phoneSettings!);
+    await expectPageText(page, tested.phoneSettings ?? tested.settings!);
     await goBack(page);
     await goBack(page, '不保存');
     await goBack(page);

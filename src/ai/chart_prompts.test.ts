@@ -8,7 +8,7 @@ vi.stubGlobal('window', { innerWidth: 390, innerHeight: 844 });
 
 const BIRTH = { name: '王女士', gender: '女', birthTime: '1990-05-20T08:30:00.000' };
 
-/** What the prompts tell of charts that were computed by hand: of this birth, and of questions on 2025-07-25 at 08:05. */
+/** What the prompts say about charts of this birth, and of questions on 2025-07-25 at 08:05. */
 const PROMPTS: [type: string, params: ChartParams, text: string][] = [
   [
     'QiMenDunJia',

@@ -211,8 +211,12 @@ test.each([
       .filter((label) => !label.hidesOnOverlap && !SHENSHA_COLORS.includes(label.color) && radiusOf(label) < 520)
       .sort((a, b) => angleOf(a) - angleOf(b));
     const radii = [...new Set(labels.map(radiusOf))].sort((a, b) => b - a);
-    const textsAt = (radius: number) => labels.filter((label) => radiusOf(label) === radius).map(({ text }) => text);
-    return radii.map((radius) => textsAt(radius).join(' '));
+    const labelsAt = (radius: number) => labels.filter((label) => radiusOf(label) === radius);
+    return radii.map((radius) =>
+      labelsAt(radius)
+        .map(({ text }) => text)
+        .join(' '),
+    );
   };
   const expected = rings.split(/\n +/);
   expect(linesOf('2025-07-25 08:05')).toEqual(expected);
