@@ -158,8 +158,9 @@ test('binds a phone number at the first WeChat login', async () => {
   await page.getByText('已绑定', { exact: true }).waitFor();
 });
 
-test('binds WeChat in the settings on a desktop', async () => {
-  const page = await openSettings(DESKTOP);
+test('binds WeChat in the settings on a desktop, then another WeChat user', async () => {
+  const phone = '13700000008';
+  const page = await openSettings(DESKTOP, phone);
   await page.evaluate(() => localStorage.setItem('wechat', 'berta'));
   await row(page, '微信').click();
   await button(page, '绑定').click();
@@ -170,6 +171,19 @@ test('binds WeChat in the settings on a desktop', async () => {
   await button(page, '绑定').click();
   await page.getByText('绑定成功').waitFor();
   await page.getByText('已绑定', { exact: true }).waitFor();
+
+  await page.evaluate(() => localStorage.setItem('wechat', 'clara'));
+  await row(page, '微信').click();
+  await button(page, '换绑微信').click();
+  await button(page, '获取授权').click();
+  await button(page, '确认换绑').click();
+  await page.getByText('请输入原机验证码').first().waitFor();
+  await button(page, '发送验证码').click();
+  await page.getByText('验证码已发送到原手机号').waitFor();
+  await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+  await button(page, '确认换绑').click();
+  await page.getByText('换绑成功').waitFor();
+  await expect.poll(() => page.getByLabel('原机验证码').count()).toBe(0);
 });
 
 async function setPassword(page: Page, phone: string, submit: string) {

@@ -53,6 +53,11 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   const before = await shadow.getAttribute('d');
   await button(page, '后一天').click();
   await expect.poll(() => shadow.getAttribute('d')).not.toBe(before);
+  const [left, right] = await shadow.evaluate((path: SVGPathElement) => {
+    const { x, width } = path.getBBox();
+    return [x, x + width];
+  });
+  expect([left, right < 100], 'the waxing moon is lit on the right').toEqual([-100, true]);
   await goBack(page);
 
   await openTool(page, '天气');

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { expectPageText } from './page_text';
@@ -139,6 +139,7 @@ test.each<[string, typeof PHONE, Visit[]]>([
   for (const [name, text, further = []] of sections) {
     await button(page, name).last().click();
     await expectPageText(page, text);
+    expect(await page.locator('nav [aria-current="page"]').textContent()).toBe(name);
     await visit(page, further);
   }
 });
@@ -147,6 +148,7 @@ async function visit(page: Page, visits: readonly Visit[]) {
   for (const [name, text, further = []] of visits) {
     await button(page, name).last().click();
     await expectPageText(page, text);
+    expect(await page.locator('[data-shell] [data-shown]').first().getAttribute('inert')).not.toBeNull();
     await visit(page, further);
     await goBack(page);
   }

@@ -61,6 +61,9 @@ testOnPhoneAndDesktop(
     await clickButton(page, '我的命库');
     await clickButton(page, '添加人物');
     await page.getByLabel('姓名').fill('李明');
+    await waitUntilStored(page, '李明');
+    await page.reload();
+    await expect.poll(() => page.getByLabel('姓名').inputValue()).toBe('李明');
     await page.getByRole('button', { name: '保存人物信息', description: '还需填写：出生时间' }).waitFor();
 
     await clickButton(page, /^出生时间/);
@@ -82,8 +85,6 @@ testOnPhoneAndDesktop(
     await clickButton(page, '确定');
     await clickButton(page, '保存人物信息');
     await page.getByText('保存成功').waitFor();
-    await page.getByText('1990年07月07日').waitFor();
-
     await page.reload();
     await clickButton(page, '我的');
     await clickButton(page, '我的命库');
@@ -92,6 +93,7 @@ testOnPhoneAndDesktop(
     await search.fill('王');
     await page.getByText('暂无人物数据').waitFor();
     await search.fill('李');
+    await page.getByText('1990年07月07日').waitFor();
     await clickButton(page, /^编辑/);
     await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
     await page.getByLabel('姓名').fill('李小明');
@@ -226,7 +228,7 @@ test('corrects the chosen one of two people with the same name and day of birth'
   expect(await readPageText(page)).not.toContain('05:20:00');
 });
 
-test('moves a group by long press, and its tab accordingly', async () => {
+test('moves a group by long press and by a key, and its tab accordingly', async () => {
   const page = await openSignedIn(PHONE);
   await clickButton(page, '我的');
   await clickButton(page, '我的命库');
@@ -241,9 +243,10 @@ test('moves a group by long press, and its tab accordingly', async () => {
   await touch(page, 'touchMove', await placeOf('朋友'));
   await expect.poll(() => page.locator('li', { hasText: '朋友' }).getAttribute('style')).toMatch(/[1-9]/);
   await touch(page, 'touchEnd');
+  await page.getByRole('button', { name: '移动 其他' }).press('ArrowUp');
   await clickButton(page, '保存');
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
-  await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '家人', '其他', '朋友', '同学', '同事', '客户']);
+  await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '其他', '家人', '朋友', '同学', '同事', '客户']);
 });
 
 test('reconnects to the storage, and on a full device deletes cached files before it rejects a change, which stays in its form', async () => {

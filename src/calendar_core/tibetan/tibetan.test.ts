@@ -28,8 +28,14 @@ test('gives every day from 1951 to 2051 its own Tibetan date, with the months in
 });
 
 test('starts a cycle of sixty years with a fire hare year', () => {
-  const texts = [1986, 1987, 2046, 2047].map((year) => RabjungYear.ofYear(year).text);
-  expect(texts).toEqual(['第十六饶迥火虎年', '第十七饶迥火兔年', '第十七饶迥火虎年', '第十八饶迥火兔年']);
+  const texts = [1027, 1986, 1987, 2046, 2047].map((year) => RabjungYear.ofYear(year).text);
+  expect(texts).toEqual([
+    '第一饶迥火兔年',
+    '第十六饶迥火虎年',
+    '第十七饶迥火兔年',
+    '第十七饶迥火虎年',
+    '第十八饶迥火兔年',
+  ]);
   expect(RabjungYear.of(16, 1, 2).year).toBe(2046);
 });
 

@@ -118,8 +118,11 @@ export class CommentsState {
     this.text = text;
   }
 
+  /** Starts a reply. Expands the replies that a root comment already has. */
   replyTo(comment?: CommentNode) {
     this.target = comment;
+    const hidesReplies = comment && !comment.expanded && comment.shownReplies.length < comment.replyCount;
+    if (hidesReplies) void this.toggleReplies(comment);
   }
 
   /** Returns the name of the user whom a reply responds to, unless it responds to the root comment. */
