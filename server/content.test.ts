@@ -62,6 +62,25 @@ test('publishes the built-in articles in a new community, newest first', async (
   expect((await page.json()).blocks.length).toBeGreaterThan(3);
 });
 
+test('compresses lists and texts, and lets browsers neither cache nor reinterpret them', async () => {
+  const { items } = await anna.request('GET', '/content/posts');
+  const paths = ['/api/content/posts', `/files/content/content/post/${items[0].id}/published/1/content.json`];
+  for (const path of paths) {
+    const { body, headers } = await fetch(backend.url + path, {
+      headers: { Authorization: `Bearer ${anna.token}`, 'Accept-Encoding': 'gzip' },
+    });
+    expect(Object.fromEntries(headers), path).toMatchObject({
+      'cache-control': 'no-store',
+      'content-encoding': 'gzip',
+      vary: 'Accept-Encoding',
+      'x-content-type-options': 'nosniff',
+    });
+    await body?.cancel();
+  }
+  const product = await fetch(`${backend.url}/product?id=calendar`);
+  expect(product.headers.get('content-security-policy')).toMatch(/^default-src 'none';.*script-src 'self';/);
+});
+
 test('neither repeats nor skips a post between pages while others are published and deleted', async () => {
   const author = await signUp();
   const ids: string[] = [];
