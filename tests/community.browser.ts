@@ -80,6 +80,10 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(writer, title).click();
   await writer.getByText('请问从哪里看起？').waitFor();
   await button(writer, '回复').click();
+  await writer.getByRole('textbox', { name: '评论' }).fill('先看');
+  await goBack(writer);
+  await button(writer, title).click();
+  await writer.getByPlaceholder(`回复 ${fan}...`).waitFor();
   await comment(writer, '先看司令');
   await writer.getByRole('heading', { name: '评论 2' }).waitFor();
 

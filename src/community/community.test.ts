@@ -280,15 +280,19 @@ test('adds a reply below its root, refers to the comment it responds to, and sen
   expect([state.count, state.text, state.target]).toEqual([5, '', undefined]);
 });
 
-test('can still expand older replies that are not loaded after a new reply', async () => {
+test('can still expand older replies that are not loaded after a new reply, and does so for the next one', async () => {
   const state = await thread();
   const [root] = state.sortedThreads;
   root.replyCount = 5;
   vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
-  state.replyTo(root);
+  state.replyTo(root.replies[0]);
   state.setText('同意');
   await state.send();
   expect([root.expanded, root.replyCount, root.shownReplies.length]).toEqual([false, 6, 3]);
+
+  vi.spyOn(ContentService, 'getComments').mockResolvedValue([5, 6, 7, 8, 9, 10].map((id) => comment(id)));
+  state.replyTo(root);
+  await vi.waitFor(() => expect(root.shownReplies.length).toBe(6));
 });
 
 test('keeps a reply written while others are loaded, and removes a deleted one without another request', async () => {

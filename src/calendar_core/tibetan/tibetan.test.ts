@@ -46,6 +46,7 @@ test('returns the leap month of a year', () => {
 
 test.each([
   ['illegal rab-byung year: 1026', () => RabjungYear.ofYear(1026)],
+  ['illegal rab-byung index: 151', () => RabjungYear.of(151, 0, 0)],
   ['month 11 must be 12 in rab-byung year 1950', () => TibetanMonth.of(1950, 11)],
   ['rab-byung year 2051 must between 1950 and 2050', () => TibetanMonth.of(2051, 1)],
   ['illegal leap month 5 in rab-byung year 2024', () => TibetanMonth.of(2024, -5)],
