@@ -140,6 +140,7 @@ test.each<[string, typeof PHONE, Visit[]]>([
     await button(page, name).last().click();
     await expectPageText(page, text);
     expect(await page.locator('nav [aria-current="page"]').textContent()).toBe(name);
+    expect(await page.title()).toBe(`${name} - Lumivar`);
     await visit(page, further);
   }
 });
