@@ -145,6 +145,65 @@ test.each<[string, typeof PHONE, Visit[]]>([
   }
 });
 
+/** The rows of the account settings, and the dialogs that they open. */
+const SETTINGS: [row: string, text: string][] = [
+  ['昵称', '## 修改昵称 昵称= 用户'],
+  ['性别', '## 修改性别 [关闭] [✓未设置] [男] [女]'],
+  [
+    '生辰',
+    `## 选择日期时间 [历法：阳历] 年 [年：上一项] 年: [2003年] [1997年] [1998年] [1999年] [✓2000年] [2001年] [2002年]
+     [年：下一项] 月 [月：上一项] 月: [✓1月] [2月] [3月] [4月] [月：下一项] 日 [日：上一项] 日: [✓1日]`,
+  ],
+  ['喜好', '## 修改喜好 暂无标签，请在下方输入并添加 新标签= [添加] 输入标签后按回车或逗号添加 [取消] [保存]'],
+  [
+    '手机号',
+    `## 换绑手机号 [关闭] ### 步骤一：验证原手机号 原手机号= 13900000000 原机验证码= [发送验证码]
+     ### 步骤二：验证并发送新机验证码 新手机号= 新机验证码= [发送新机验证码] [确认换绑]`,
+  ],
+  [
+    '注销账户',
+    `## 注销账户 注销账户后，您的所有数据将被永久删除，包括： 个人资料和头像 发布的所有内容 关注关系和粉丝
+     此操作不可撤销，请谨慎操作！ [同时清除此设备上的人物、排盘和笔记]`,
+  ],
+];
+
+test('shows the courses, the tools and the account settings', async () => {
+  const page = await openSignedIn(DESKTOP, '13900000000');
+  await page.clock.setFixedTime(new Date('2025-12-21T09:40+08:00'));
+  await page.getByRole('tab', { name: '课程' }).click();
+  await expectPageText(
+    page,
+    `## 知识库 系统学习易学基础 [干支与节气 演示课程：年月日时如何记作四柱，节气为何是一个时刻。 免费 免费获取]
+     [八卦入门 演示课程：三爻成卦，两卦相重，六十四卦的名字怎样读。 免费 免费获取]
+     [罗经二十四山 演示课程：八干四维十二支，磁北与真北相差多少。 免费 免费获取] ## 进阶课 会员专享深度课程
+     [六爻 六爻断卦实例 演示课程：用神、旺衰与动变，从一卦读到底。 ¥199¥299 购买]`,
+  );
+  await visit(page, [
+    [
+      'AI 助手',
+      `# AI 助手 [聊天记录] [开始新对话] ## AI学习助手 学习传统文化，探索知识奥秘 [今日分析] [事业决策] [感情分析]
+       [学习建议] [生活解惑] [周易解读] [选择记录] 问题= [发送]`,
+    ],
+  ]);
+  await button(page, '工具').last().click();
+  await page.getByRole('tab', { name: '工具' }).click();
+  await visit(page, [
+    [
+      /^六壬式盘/,
+      `<子将加子时> ## 月将 月将: [✓子将] [丑将] [寅将] [卯将] [辰将] [巳将] [午将] [未将] [申将] [酉将] [戌将]
+       [亥将] ## 占时 占时: [✓子时]`,
+    ],
+    [/^签文灵示/, '[上一种签] ## 吕祖灵签 古代占卜之一 [下一种签] 请默念所求之事 [点击抽签] 抽签后结果将显示于此'],
+  ]);
+  await button(page, '设置').last().click();
+  for (const [name, text] of SETTINGS) {
+    await button(page, RegExp(`^${name}`)).click();
+    await expectPageText(page, text);
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+});
+
 async function visit(page: Page, visits: readonly Visit[]) {
   for (const [name, text, further = []] of visits) {
     await button(page, name).last().click();
