@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
+import { openForm } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { expectPageText } from './page_text';
 
@@ -200,6 +201,43 @@ test('shows the courses, the tools and the account settings', async () => {
     await button(page, RegExp(`^${name}`)).click();
     await expectPageText(page, text);
     await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+});
+
+test('shows an article and the tools for notes beside a chart', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openForm(page, '六爻', { moment: '2025-07-25T08:05' });
+  await button(page, '开始分析').click();
+  await page.getByRole('tab', { name: '解读' }).click();
+  await expectPageText(
+    page,
+    `[✓解读] [排盘] [笔记] [向 AI 助手提问] [打开万年历] [显示设置] [保存卦象] [知识库] # 阴阳五行基础理论
+     阴阳说的是一件事物的两面，五行说的是事物之间的关系。命理、占卜与风水都以此为共同语言。 # 易学基础
+     ## 一、阴阳的概念 阴与阳不是两样东西，而是一体两面：相互依存，此消彼长，物极则反。 • 属阳：昼、动、外；天干甲丙戊庚壬
+     • 属阴：夜、静、内；天干乙丁己辛癸 ## 二、五行学说
+     五行是木、火、土、金、水五种气的状态：木生发，火炎上，土承载，金收敛，水润下。 ## 三、五行的相生相克
+     依次相生，隔位相克；有生有克，才能平衡。 • 相生：木生火，火生土，土生金，金生水，水生木
+     • 相克：木克土，土克水，水克火，火克金，金克木`,
+  );
+  await page.getByRole('tab', { name: '笔记' }).click();
+  await page.getByRole('textbox', { name: '正文' }).click();
+  const toolbar = `[添加块] [加粗] [斜体] [下划线] [删除线] [文字颜色] [✓左对齐] [居中] [右对齐] [撤销] [重做] [段落操作]
+    [保存笔记]`;
+  await expectPageText(page, `六爻笔记: 标题= 正文= 开始记录... 格式: ${toolbar}`);
+  await button(page, '文字颜色').click();
+  await expectPageText(page, `文字颜色: [清除颜色] [默认] [红] [橙] [黄] [绿] [蓝] [紫] [粉] [棕] [灰蓝] ${toolbar}`);
+  for (const [name, text] of [
+    [
+      '添加块',
+      `## 添加块 [关闭] [高亮块] [引用] [分割线] [排盘记录] [音频] [图片] [标题 1] [标题 2] [标题 3] [标题 4] [标题 5]
+       [标题 6] [列表] [编号列表]`,
+    ],
+    ['段落操作', '## 段落操作 [关闭] [在上方插入段落] [在下方插入段落 Ctrl+Enter] [删除此块]'],
+  ]) {
+    await button(page, name).click();
+    await expectPageText(page, text);
+    await button(page, '关闭').click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
   }
 });
