@@ -2,6 +2,10 @@ import { describe, expect, test } from 'vitest';
 import { SolarDate } from './civil';
 import { LocalDateTime } from './local_date_time';
 import { LunarDate, LunarMonth, LunarYear } from './lunar';
+import { newMoonDay, termDay } from './term_days';
+
+/** The reform of 1645. */
+const END_OF_MEAN_SUN = 2322140;
 
 const solar = (text: string) => SolarDate.of(...(text.split('-').map(Number) as [number, number, number]));
 
@@ -65,6 +69,22 @@ test('has the leap months of the published calendars', () => {
   for (const text of leapMonths.slice(0, 4)) {
     expect(numerals[LunarYear.of(Number(text.slice(0, 4))).leapMonth - 1], text).toBe(text[4]);
   }
+});
+
+test('has even months and terms since 721 BC, but for the calendar reforms that skipped or repeated days', () => {
+  const unusualSteps = (next: (day: number) => number, first: number, shortest: number) => {
+    const unusual: string[] = [];
+    for (let day = next(first); day < END_OF_MEAN_SUN; ) {
+      const length = next(day + shortest + 1) - day;
+      if (length - shortest !== 0 && length - shortest !== 1)
+        unusual.push(`${Math.floor((day - 1721060) / 365.2425)}: ${length} days`);
+      day += length;
+    }
+    return unusual;
+  };
+  expect(unusualSteps(newMoonDay, 1457740, 29)).toEqual(['237: 28 days']);
+  const terms = ['445: 12 days', '590: 14 days', '597: 17 days', '1075: 14 days', '1645: 17 days'];
+  expect(unusualSteps(termDay, 1640700, 15)).toEqual(terms);
 });
 
 describe('historical dates', () => {

@@ -62,6 +62,15 @@ test('returns the officer, god, mansion, taboos and fetal god of a day', () => {
   ]);
 });
 
+test('gives each of 28 days its mansion with its animal and luck', () => {
+  const first = date('2024-02-08').dayNumber;
+  const mansions = Array.from({ length: 28 }, (_, i) => Object.values(mansionOfDay(first + i)).join(''));
+  expect(mansions.join(' ')).toBe(
+    '角蛟吉 亢龙凶 氐貉凶 房兔吉 心狐凶 尾虎吉 箕豹吉 斗獬吉 牛牛凶 女蝠凶 虚鼠凶 危燕凶 室猪吉 壁貐吉 ' +
+      '奎狼凶 娄狗吉 胃雉吉 昴鸡凶 毕乌吉 觜猴凶 参猿吉 井犴吉 鬼羊凶 柳獐凶 星马凶 张鹿吉 翼蛇凶 轸蚓吉',
+  );
+});
+
 /** From 甲 to 癸. */
 test.each([
   ['财神', '东北 东北 西南 西南 北 北 东 东 南 南'],
