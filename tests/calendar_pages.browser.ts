@@ -78,6 +78,10 @@ test('shows all that the calendar and its tools tell about a day', async () => {
   await button(page, '打开万年历').click();
   const { 万年历: calendar, ...tools } = PAGES;
   await expectPageText(page, calendar);
+  await button(page, /^21 甲子/).press('ArrowRight');
+  await expectPageText(page, '[21 甲子 冬至] [✓22 乙丑 初三]');
+  await page.keyboard.press('ArrowLeft');
+  await expectPageText(page, '[✓21 甲子 冬至]');
   for (const [name, text] of Object.entries(tools)) {
     await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
     await expectPageText(page, text);

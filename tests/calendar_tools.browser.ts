@@ -61,7 +61,8 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await goBack(page);
 
   await openTool(page, '天气');
-  await page.getByRole('img', { name: '各省能量地图' }).locator('path').first().waitFor();
+  await page.getByRole('img', { name: '各省能量地图' }).locator('path[data-name^=四川]').hover();
+  await page.getByText(/^四川/).waitFor();
   await button(page, '流年').click();
   await waitForText(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();

@@ -61,6 +61,10 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   );
   await button(reader, author).click();
   await expectPageText(reader, `${author} [未设置简介] 关注 0 粉丝 1 ### ${title}`);
+  await button(reader, '更多').last().click();
+  await button(reader, '举报该用户').click();
+  await button(reader, '提交举报').waitFor();
+  await goBack(reader);
   await goBack(reader);
 
   await button(writer, '社区').click();
@@ -83,7 +87,11 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await writer.getByRole('textbox', { name: '评论' }).fill('先看');
   await goBack(writer);
   await button(writer, title).click();
-  await writer.getByPlaceholder(`回复 ${fan}...`).waitFor();
+  const reply = writer.getByPlaceholder(`回复 ${fan}...`);
+  await reply.fill('');
+  await reply.press('Backspace');
+  await writer.getByPlaceholder('说点什么...').waitFor();
+  await button(writer, '回复').click();
   await comment(writer, '先看司令');
   await writer.getByRole('heading', { name: '评论 2' }).waitFor();
 

@@ -242,6 +242,21 @@ test('shows an article and the tools for notes beside a chart', async () => {
   }
 });
 
+test('reorders the tabs of the community, and refreshes the selected one', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await button(page, '社区').click();
+  await button(page, '调整标签顺序').click();
+  await button(page, '移动 命理').press('ArrowUp');
+  await button(page, '保存').click();
+  await expectPageText(page, '[✓推荐] [命理] [学习] [卦例]');
+  await page.reload();
+  await button(page, '社区').click();
+  await expectPageText(page, '[✓推荐] [命理] [学习] [卦例]');
+  await page.getByRole('tab', { name: '命理' }).click();
+  await page.getByText('暂无内容').first().waitFor();
+  await Promise.all([page.waitForRequest(/category_id=2$/), button(page, '刷新').click()]);
+});
+
 async function visit(page: Page, visits: readonly Visit[]) {
   for (const [name, text, further = []] of visits) {
     await button(page, name).last().click();

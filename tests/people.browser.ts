@@ -146,6 +146,15 @@ testOnPhoneAndDesktop('restores saved charts unchanged from an exported file', a
     .getByText(/2024年05月01日 13:45/)
     .first()
     .waitFor();
+  const [next] = await Promise.all([page.waitForEvent('filechooser'), clickAction('导入记录')]);
+  await next.setFiles({
+    name: '一条.json',
+    mimeType: 'application/json',
+    buffer: Buffer.from(JSON.stringify({ records: [JSON.parse(charts[0])] })),
+  });
+  await clickButton(page, /^覆盖模式/);
+  await page.getByText('现有的 30 条记录连同笔记将被删除').waitFor();
+  await clickButton(page, '取消');
   const { records } = JSON.parse((await exported()).buffer.toString());
   const withRules = ({ paiPanParams, ...chart }: JsonObject) => ({
     ...chart,

@@ -128,6 +128,12 @@ test.each([
     await image.scrollIntoViewIfNeeded(); // lazy-loaded near the viewport
     await expect.poll(() => image.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(1);
     await clickButton(otherDevice, '发布');
+    await otherDevice.getByRole('heading', { name: '定时发布' }).waitFor();
+    await clickButton(otherDevice, '发布');
+    await otherDevice.getByText('请选择分类').waitFor();
+    await clickButton(otherDevice, /立即发布/);
+    await clickButton(otherDevice, '确定');
+    await clickButton(otherDevice, '清除');
     await clickButton(otherDevice, '卦例');
     await clickButton(otherDevice, '发布');
     await otherDevice.getByText('发布成功').waitFor();
