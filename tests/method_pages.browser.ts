@@ -26,6 +26,13 @@ interface Method {
 
 const OWNER = storedPerson('王女士', '1990-05-20T08:30:00.000', { gender: '女' });
 
+/** The form for a birth once a person of the library is selected. */
+const SELECTED_OWNER = [
+  '## 当前排盘参数 • 模式：选择命主 • 命主：王女士 • 出生时间：1990-05-20 08:30:00',
+  `当前处于“选择命主”模式。 您可以从已保存的命主列表中选择一个命主进行排盘。 • 点击“命主信息”可从列表中选择命主 •
+   选择是否使用真太阳时 • 适合需要经常使用的命主进行快速排盘`,
+];
+
 const TITLE_BAR = '[返回] [解读] [✓排盘] [笔记] [向 AI 助手提问] [打开万年历] [显示设置] [保存卦象]';
 const MOMENT = '2025年07月25日 08:05 闰六月初一 乙巳年 癸未月 乙未日 庚辰时 甲午旬 辰巳空';
 
@@ -371,6 +378,7 @@ test.each(METHODS)(
     await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
     await expectPageText(page, tested.form);
     if (tested.owner) await pickOwner(page, tested.owner);
+    if (tested.form.includes('[选择命主]')) for (const text of SELECTED_OWNER) await expectPageText(page, text);
     await cast(page, tested);
     if (tested.settings) {
       await button(page, '显示设置').click();

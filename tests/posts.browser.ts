@@ -47,6 +47,7 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
   await add(page, '话题');
   await clickButton(page, '# 周易');
   await clickButton(page, '# 易经');
+  await page.getByRole('textbox', { name: '话题' }).fill('观象');
   await clickButton(page, '确定');
   await add(page, '@提及');
   await page.getByRole('textbox', { name: '用户昵称' }).fill(' 张三 ');
@@ -84,6 +85,7 @@ const VISIBLE_TEXTS = [
   '要点',
   '# 周易',
   '# 易经',
+  '# 观象',
   '@张三',
   '新居',
   '记录',
