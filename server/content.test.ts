@@ -125,7 +125,8 @@ test('finds the end of a long text, and posts of a renamed author by the new nam
 test('counts concurrent likes of two users twice, repeated likes once, and notifies the author once per user', async () => {
   const id = await post(anna, '点赞');
   const like = (person: Person) => person.request('POST', `/content/posts/${id}/like`);
-  await Promise.all([like(anna), like(berta), like(berta)]);
+  const responses = await Promise.all([like(anna), like(berta), like(berta)]);
+  expect(responses).toEqual(responses.map(() => ({ has_liked: true })));
   const listed = async (reader: Person) =>
     (await reader.request('GET', `/content/posts?user_id=${anna.id}&limit=1`)).items[0];
   expect(await listed(berta)).toMatchObject({ id, likes: 2, has_liked: true });

@@ -55,6 +55,9 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await row(page, '性别').click();
   await button(page, '女').click();
   await page.getByText('性别更新成功').waitFor();
+  await row(page, '性别').click();
+  await expect.poll(() => page.evaluate(() => document.activeElement!.textContent)).toBe('女');
+  await page.keyboard.press('Escape');
 
   const fileChooser = page.waitForEvent('filechooser');
   await row(page, '头像').click();
@@ -67,6 +70,10 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   const avatar = row(page, '头像').locator('img');
   await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   expect(await avatar.getAttribute('src')).toContain('/files/');
+  if (size === PHONE) return;
+  await button(page, '我的').click();
+  await button(page, '质本洁来还洁去').click();
+  await expectPageText(page, '## 我的简介 [关闭] 质本洁来还洁去');
 });
 
 testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the account', async (size, form) => {

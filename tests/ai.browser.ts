@@ -155,6 +155,10 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
   await ask(page, '还有呢？');
   await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('还有呢？'); // the chart is sent once
+  answerImmediately(Array.from({ length: 40 }, (_, i) => `第${i + 1}条`).join('\n\n'));
+  await ask(page, '一条条说');
+  const isInView = (element: Element) => element.getBoundingClientRect().bottom < innerHeight;
+  await expect.poll(() => answers(page).getByText('第40条').evaluate(isInView)).toBe(true);
 });
 
 test('keeps an interrupted answer until a complete one replaces it, and runs no code from answers', async () => {

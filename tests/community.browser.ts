@@ -69,7 +69,11 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
 
   await button(writer, '社区').click();
   await button(writer, '历史观看').waitFor(); // the home page, which is still sliding out, has a button 消息, too
+  await writer.route('**/notifications?*', (route) => route.fulfill({ json: { code: 500 } }));
   await button(writer, '消息').click();
+  await button(writer, '重试').waitFor();
+  await writer.unroute('**/notifications?*');
+  await button(writer, '重试').click();
   for (const [kind, message] of [
     ['点赞', `收到新的点赞 ${fan}赞了您的帖子“${title}” 刚刚`],
     ['收藏', `帖子被收藏 ${fan}收藏了您的帖子“${title}” 刚刚`],
@@ -83,6 +87,8 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await goBack(writer);
   await button(writer, title).click();
   await writer.getByText('请问从哪里看起？').waitFor();
+  await button(writer, '点赞 0').click();
+  await button(writer, '点赞 1').waitFor();
   await button(writer, '回复').click();
   await writer.getByRole('textbox', { name: '评论' }).fill('先看');
   await goBack(writer);
@@ -139,7 +145,8 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '社区').click();
   await button(reader, title).click();
   await button(reader, '收藏').click();
-  await button(reader, '确定').click(); // the first folder is selected already
+  expect(await reader.getByRole('dialog').getByRole('button', { pressed: true }).textContent()).toContain('默认');
+  await button(reader, '确定').click();
   await button(reader, '取消收藏').waitFor();
 });
 

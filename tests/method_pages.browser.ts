@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openRecords, START_BUTTON, selectOption } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
@@ -396,6 +396,7 @@ test.each(METHODS)(
     await expectPageText(page, `共 1 条记录 [${title}] ${tested.card} [删除 ${title}]`);
     await button(page, title).click();
     await expectPageText(page, tested.chart);
+    expect(await page.getByText('已恢复上次未保存的内容').count()).toBe(0);
     for (const [name, text] of tested.views ?? []) {
       await button(page, name)
         .or(page.getByRole('tab', { name, exact: true }))

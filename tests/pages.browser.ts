@@ -252,6 +252,10 @@ test('reorders the tabs of the community, and refreshes the selected one', async
   await page.reload();
   await button(page, '社区').click();
   await expectPageText(page, '[✓推荐] [命理] [学习] [卦例]');
+  const strip = page.getByRole('tablist', { name: '分类' });
+  await strip.hover();
+  await page.mouse.wheel(0, 200);
+  await expect.poll(() => strip.evaluate((element) => element.scrollLeft)).toBeGreaterThan(0);
   await page.getByRole('tab', { name: '命理' }).click();
   await page.getByText('暂无内容').first().waitFor();
   await Promise.all([page.waitForRequest(/category_id=2$/), button(page, '刷新').click()]);

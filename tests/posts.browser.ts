@@ -141,7 +141,7 @@ test.each([
     await otherDevice.getByText('发布成功').waitFor();
 
     const reader = await openSignedIn(size);
-    await clickButton(reader, '社区');
+    await clickButton(reader, '卦例');
     await clickButton(reader, title);
     const post = reader
       .getByRole('article')

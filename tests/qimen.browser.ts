@@ -3,21 +3,25 @@ import { expect } from 'vitest';
 import { openForm, saveAndReopen, selectOption } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 
-/** Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name. */
+/**
+ * Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name, and
+ * the horse of the pillar that counts.
+ */
 const CHARTS = [
-  [{ 时间范围: '年家奇门' }, '阴遁七局', '震宫，值符，天冲，伤门，天盘壬，地盘壬，暗干丁，值符星，值使门'],
-  [{ 时间范围: '月家奇门' }, '阴遁四局', '乾宫，值符，天冲，生门，天盘己，地盘丙，暗干庚，值符星'],
-  [{ 时间范围: '日家奇门' }, '阳遁一局', '坎宫，值符，天蓬，休门，天盘戊，地盘戊，暗干癸，值符星，值使门'],
-  [{ 时间范围: '时家奇门', 排盘方式: '阴盘' }, '阳遁四局', '乾宫，值符，天辅'],
-  [{ 排盘方式: '传统', 排盘类型: '飞盘' }, '阳遁一局', '坤宫，九天，天英，中门，天盘乙，地盘己'],
-  [{ 排盘类型: '转盘' }, '阳遁一局', '乾宫，玄武，芮禽，生门，天盘壬己，地盘癸，暗干己，空亡'],
+  [{ 时间范围: '年家奇门' }, '阴遁七局', '震宫，值符，天冲，伤门，天盘壬，地盘壬，暗干丁，值符星，值使门', '马星:寅'],
+  [{ 时间范围: '月家奇门' }, '阴遁四局', '乾宫，值符，天冲，生门，天盘己，地盘丙，暗干庚，值符星', '马星:寅'],
+  [{ 时间范围: '日家奇门' }, '阳遁一局', '坎宫，值符，天蓬，休门，天盘戊，地盘戊，暗干癸，值符星，值使门', '马星:寅'],
+  [{ 时间范围: '时家奇门', 排盘方式: '阴盘' }, '阳遁四局', '乾宫，值符，天辅', '马星:申'],
+  [{ 排盘方式: '传统', 排盘类型: '飞盘' }, '阳遁一局', '坤宫，九天，天英，中门，天盘乙，地盘己', '马星:申'],
+  [{ 排盘类型: '转盘' }, '阳遁一局', '乾宫，玄武，芮禽，生门，天盘壬己，地盘癸，暗干己，空亡', '马星:申'],
 ] as const;
 
-async function cast(page: Page, [choices, ju, palace]: (typeof CHARTS)[number]) {
+async function cast(page: Page, [choices, ju, palace, horse]: (typeof CHARTS)[number]) {
   for (const [label, value] of Object.entries(choices)) await selectOption(page, label, value);
   await button(page, '开始分析').click();
   await page.getByText(new RegExp(`^${ju}`)).waitFor();
   await button(page, new RegExp(`^${palace}`)).waitFor();
+  await page.getByText(horse, { exact: true }).waitFor();
 }
 
 testOnPhoneAndDesktop('casts 奇门遁甲 by every school, saves and reopens a chart', async (size) => {

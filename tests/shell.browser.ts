@@ -40,6 +40,9 @@ test('keeps the theme after a reload, and the open page when the window is resiz
   const theme = () => page.locator('html').getAttribute('data-theme');
   await page.getByRole('button', { name: '主题：跟随系统' }).click();
   await page.getByRole('button', { name: '主题：浅色模式' }).click();
+  await page.getByRole('button', { name: '主题：深色模式' }).click();
+  await page.getByRole('button', { name: '主题：跟随系统' }).click();
+  await page.getByRole('button', { name: '主题：浅色模式' }).click();
   await expect.poll(theme).toBe('dark');
   await page.reload();
   await page.getByRole('button', { name: '主题：深色模式' }).waitFor();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LunarDate } from '../core/lunar';
-import { moonPhase, moonPhasePercent, moonProgress } from './moon_phase';
+import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from './moon_phase';
 
 test.each([
   // 正月 2024 has 29 days, 二月 has 30
@@ -18,4 +18,12 @@ test.each([
   expect(moonPhase(date).name).toBe(name);
   expect(moonProgress(date)).toBeCloseTo(progress, 2);
   expect(moonPhasePercent(moonProgress(date))).toBe(percent);
+});
+
+test("turns the moon's image up to the full moon, and back", () => {
+  const eighthTurns = [1, 8, 15, 16, 29].map((day) => {
+    const angle = moonRotationAngle(LunarDate.of(2024, 1, day).toSolarDate());
+    return Math.abs(angle / (Math.PI / 4));
+  });
+  expect(eighthTurns).toEqual([0, 0.5, 1, 1, 0].map((turn) => expect.closeTo(turn, 9)));
 });

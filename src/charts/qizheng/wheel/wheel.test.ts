@@ -358,3 +358,11 @@ test.each([
 ])('converts %d years to %j years and months', (years, parts) => {
   expect(yearsAndMonths(years)).toEqual(parts);
 });
+
+test('names the palaces as seen from a tapped one', () => {
+  const { chart, frame } = chartOf({ settings: { displayItems: ALL_ITEMS } });
+  const wealth = mod(branchIndex(chart.life.palace) - 1, 12);
+  const request = { chart, owner: OWNER, showsSecondMoment: false, dark: false, turnedPalace: wealth };
+  const names = textsAt(drawWheel(request, sky), frame, 195);
+  expect([0, 1, 11].map((step) => names[mod(wealth - step, 12)])).toEqual(['财之命', '财之财', '财之相']);
+});
