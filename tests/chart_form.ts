@@ -8,6 +8,13 @@ export const START_BUTTON = /^(排盘|开始分析|开始排盘)$/;
 export const openSection = (page: Page, name: string) =>
   page.getByRole('navigation').getByText(name, { exact: true }).click();
 
+/** Opens the page of a chart method, once the home page with its own button 排盘 has gone. */
+export async function openMethod(page: Page, method: string) {
+  await openSection(page, '工具');
+  await button(page, '排盘').waitFor({ state: 'hidden' });
+  await page.getByText(method, { exact: true }).click();
+}
+
 interface Occasion {
   /** Time in China. */
   moment: string;
@@ -17,8 +24,7 @@ interface Occasion {
 /** Sets the clock, and opens the form of a chart method. */
 export async function openForm(page: Page, method: string, { moment, matter }: Occasion) {
   await page.clock.setFixedTime(new Date(`${moment}+08:00`));
-  await openSection(page, '工具');
-  await page.getByText(method, { exact: true }).click();
+  await openMethod(page, method);
   await button(page, START_BUTTON).waitFor();
   if (matter) await enterMatter(page, matter);
 }

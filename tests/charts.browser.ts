@@ -1,15 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openSection } from './chart_form';
+import { openMethod, openSection } from './chart_form';
 import { button, DESKTOP, FORM_FACTORS, goBack, openSignedIn, PHONE, waitUntilStored } from './harness';
 import { touch } from './native_input';
 import { noteEditor } from './note_steps';
-
-async function openMethod(page: Page, name: string) {
-  await openSection(page, '工具');
-  await page.getByText(name, { exact: true }).click();
-}
 
 /** Returns the cells of the row with this label, from left to right. */
 const rowOf = (page: Page, label: string) =>

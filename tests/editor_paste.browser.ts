@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
-import { openSection } from './chart_form';
+import { openMethod } from './chart_form';
 import { clickButton, DESKTOP, storePreferences, testInChromium, waitUntilStored } from './harness';
 import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
 
@@ -286,8 +286,7 @@ test('keeps the image of an unsaved note when another window cleans up, and retr
   await storePreferences(page, { saved_gua_xiang_list: [] }); // so that only the unsaved note refers to the image
   const other = await page.context().newPage();
   await other.goto(page.url());
-  await openSection(other, '工具');
-  await other.getByText('六爻', { exact: true }).click();
+  await openMethod(other, '六爻');
   await clickButton(other, '开始分析');
   await other.getByRole('tab', { name: '笔记' }).click();
   await expect.poll(() => mediaOf(page)).toEqual(['local:late']);

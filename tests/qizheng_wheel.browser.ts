@@ -1,15 +1,14 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openSection } from './chart_form';
+import { openMethod } from './chart_form';
 import { button, openSignedIn, type PHONE, testOnPhoneAndDesktop } from './harness';
 
 async function openWheel(size: typeof PHONE) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
   const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off by default
   const page = await openSignedIn(size, undefined, { user_characters_list: people, ...switches });
-  await openSection(page, '工具');
-  await page.getByText('七政四余', { exact: true }).click();
+  await openMethod(page, '七政四余');
   await button(page, '选择命主').click();
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲先生', { exact: true }).click();
