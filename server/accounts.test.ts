@@ -3,7 +3,10 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createServices } from './backend/services';
 import { readWechatUser } from './backend/wechat';
+import { builtInBackend } from './built_in_backend';
+import { openDatabase } from './database';
 import { pngClaimingSize, startTestBackend } from './test_server';
 
 /** Lowers the cost of password hashing, which takes a quarter of a second to slow down guessing. */
@@ -318,6 +321,33 @@ test('rejects every request for the account of another user, and every request w
     (await backend.request(method, path, body)).code,
   ]);
   expect(await Promise.all(resultCodes)).toEqual(requests.map(([, , , code, guest = 4001]) => [code, guest]));
+});
+
+test('answers guests on few routes only', async () => {
+  const database = await openDatabase(backend);
+  const settings = { port: 0, dataFolder: '', webFolder: '', hosts: {} };
+  const { routes } = builtInBackend(createServices({ settings, database, print: () => {} }));
+  const requests = routes
+    .filter(({ method }) => method !== 'ALL')
+    .map(({ method, path }) => [method, path.replace(/:\w+\{(\w+)\|.*?\}/, '$1').replace(/:\w+(\{.*?\})?/g, '1')]);
+  const codes = await Promise.all(
+    requests.map(
+      async ([method, path]) => (await backend.request(method, path, method === 'GET' ? undefined : {})).code,
+    ),
+  );
+  const open = requests.filter((_, i) => codes[i] !== 4001).map((request) => request.join(' '));
+  expect([...new Set(open)].sort()).toEqual([
+    'GET /shop/camp-products',
+    'GET /shop/products/category/1',
+    'GET /user/captcha',
+    'POST /security/token/refresh',
+    'POST /security/token/revoke',
+    'POST /user/login',
+    'POST /user/password/forgot/reset',
+    'POST /user/password/forgot/send-code',
+    'PUT /content/uploads/1', // the name of the upload is its key
+  ]);
+  await database.destroy();
 });
 
 const imageOf = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: 'red' } });

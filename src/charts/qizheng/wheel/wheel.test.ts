@@ -366,3 +366,53 @@ test('names the palaces as seen from a tapped one', () => {
   const names = textsAt(drawWheel(request, sky), frame, 195);
   expect([0, 1, 11].map((step) => names[mod(wealth - step, 12)])).toEqual(['财之命', '财之财', '财之相']);
 });
+
+/** Returns the texts outside the wheel. */
+const cornerTexts = (settings: Partial<QizhengSettings>, second?: string) =>
+  labelsOf(chartOf({ birth: '1990-05-20 08:30', second, settings: { displayItems: ALL_ITEMS, ...settings } }).draw())
+    .filter((label) => Math.hypot(label.x, label.y) > 515 && !label.hidesOnOverlap)
+    .map(({ text }) => text)
+    .join(' ');
+
+test('writes the facts of the birth and the limits into the corners', () => {
+  const sky = '昼生 真太阳时 日出 04:44 日落 19:15 月出 01:42 月落 14:17 纬度 39°  经度 116° 乌鲁木齐市 天山区';
+  expect(cornerTexts({}, '2025-07-25 08:05')).toBe(
+    `郑案恒星 黄道 庚 辛 乙 庚  乾 午 巳 酉 辰 童限15岁4个月 2025乙巳36岁 安身 室8.64 亥12.24 立命 参5 申15
+     难 仇 恩 用 度 土 计 火 罗 金 木 炁 宫 土 计 火 罗 金 木 炁 大限：奎1.4 太岁：乙巳 小限：酉 月限：未 ${sky}`.replace(
+      /\n +/,
+      ' ',
+    ),
+  );
+});
+
+test.each([
+  [45, '艮木 金 土计 水孛 火罗'],
+  [75, '甲火 水孛 金 木炁 土计'],
+  [105, '乙金 火罗 木炁 土计 水孛'],
+  [135, '巽水 土计 火罗 金 木炁'],
+  [165, '丙日 木炁 土计 金水 火罗'],
+  [195, '丁月 土计 火罗 金水 木炁'],
+  [360, '子土 木炁 水孛 火罗 金'],
+])('names the bodies that harm and help a house at %i°', (facingMountainDegree, row) => {
+  const texts = cornerTexts({ theme: '天星择日', compassFiveElements: '化合五行', facingMountainDegree });
+  expect(texts).toContain(`难 仇 恩 用 ${row.replace(/(?<= .)(?=[^ ])/g, ' ')}`);
+});
+
+test('names the twelve sectors of the sky, with 虚 in that of 子', () => {
+  const labels = labelsOf(chartOf({ settings: { theme: '星官政余' } }).draw());
+  const sectors = labels.slice(-48);
+  expect(sectors.map(({ text }) => text).join(' ')).toBe(
+    `玄枵 宝瓶 子 青州 · 齐地 星纪 磨羯 丑 扬州 · 越地 析木 人马 寅 幽州 · 燕地 大火 天蝎 卯 豫州 · 宋地 寿星 天秤 辰 兖州 · 郑地
+     鹑尾 双女 巳 荆州 · 楚地 鹑火 狮子 午 三河 · 周地 鹑首 巨蟹 未 雍州 · 秦地 实沈 阴阳 申 益州 · 晋地 大梁 金牛 酉 冀州 · 赵地
+     降娄 白羊 戌 徐州 · 鲁地 娵訾 双鱼 亥 并州 · 卫地`.replace(/\n +/g, ' '),
+  );
+  const [zi] = sectors.filter(({ text }) => text === '子');
+  const xu = labels.find(({ text }) => text === '虚')!;
+  expect(Math.abs(mod(angleOf(xu) - angleOf(zi) + 180, 360) - 180)).toBeLessThan(15);
+});
+
+test('counts the added plates from 命宫 and from 卯', () => {
+  const { chart, frame, draw } = chartOf({ settings: { displayItems: ALL_ITEMS } });
+  expect(chart.life.palace).toBe('午');
+  expect(textsAt(draw(), frame, 125)).toEqual('卯酉 寅戌 丑亥 子子 亥丑 戌寅 卯酉 辰申 巳未 午午 未巳 申辰'.split(' '));
+});
