@@ -157,7 +157,9 @@ test('describes a post, its comments and what its author gets to know of them', 
     person.request('POST', `/content/post/${id}/comments`, { content, parent_cid });
   const comment = await commentBy(reader, '好');
   const reply = await commentBy(author, '谢', comment.id);
-  await reader.request('POST', `/notifications/like?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
+  await reader.request('POST', `/follow/${author.id}`);
+  for (const type of ['like', 'follow', 'favorite'])
+    await reader.request('POST', `/notifications/${type}?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
 
   const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
   const [authorInfo, readerInfo] = [
@@ -185,11 +187,12 @@ test('describes a post, its comments and what its author gets to know of them', 
     { ...plain, id: comment.id, content: '好', parent_cid: null, user: readerInfo, replies: 1, answers },
   ]);
   const { notifications } = (await author.request('GET', `/notifications?userId=${author.id}`)).data;
+  const unread = { notificationId: expect.any(String), isRead: 0, createTime: time, senderId: reader.id };
+  const title = `“${'长'.repeat(60)}”`;
   expect(notifications).toEqual([
-    {
-      ...{ notificationId: expect.any(String), type: 'like', title: '收到新的点赞', isRead: 0, createTime: time },
-      ...{ senderId: reader.id, relatedId: id, content: `${readerName}赞了您的帖子“${'长'.repeat(60)}”` },
-    },
+    { ...unread, type: 'favorite', title: '帖子被收藏', relatedId: id, content: `${readerName}收藏了您的帖子${title}` },
+    { ...unread, type: 'follow', title: '新增粉丝', relatedId: null, content: `${readerName}关注了您` },
+    { ...unread, type: 'like', title: '收到新的点赞', relatedId: id, content: `${readerName}赞了您的帖子${title}` },
   ]);
 });
 

@@ -69,6 +69,7 @@ test('restores an unsaved chart with its note once after a phone has discarded t
   await noteEditor(page).click();
   await page.keyboard.type('动爻在二');
   await page.getByText('有未保存的修改').waitFor();
+  await page.getByRole('tab', { name: '笔记' }).locator('i').waitFor(); // a dot
   await waitUntilStored(page, '动爻在二');
   const otherWindow = await page.context().newPage();
   await otherWindow.goto(page.url());

@@ -17,10 +17,10 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
 
 testOnPhoneAndDesktop('opens every tool and information page from the home page, and goes back', async (size, form) => {
   const page = await openSignedIn(size);
-  await page
+  const judgement = await page
     .getByRole('region', { name: '今日卦象' })
     .getByText(/卦辞：/)
-    .waitFor();
+    .innerText();
   await expect
     .poll(() =>
       button(page, '精选 1')
@@ -56,6 +56,7 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   }
 
   await page.getByRole('button', { name: '我的', exact: true }).click();
+  if (form === 'phone') await page.getByText(judgement.replace('卦辞', '')).last().waitFor();
   await visit(page, '反馈中心', '反馈中心', '我们重视您的意见');
   await visit(page, '联系客服', '联系客服', '企业微信二维码');
   await button(page, '关于我们').click();

@@ -1,12 +1,11 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod } from './chart_form';
-import { button, openSignedIn, type PHONE, testOnPhoneAndDesktop } from './harness';
+import { button, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 
-async function openWheel(size: typeof PHONE) {
+async function openWheel(size: typeof PHONE, switches = {}) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
-  const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off by default
   const page = await openSignedIn(size, undefined, { user_characters_list: people, ...switches });
   await openMethod(page, '七政四余');
   await button(page, '选择命主').click();
@@ -31,7 +30,8 @@ const canvasContent = (page: Page) =>
 testOnPhoneAndDesktop(
   'the wheel rotates its palaces, describes spirits, jumps to an age and zooms in',
   async (size) => {
-    const page = await openWheel(size);
+    const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off by default
+    const page = await openWheel(size, switches);
     const click = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
 
     await expect.poll(() => canvasContent(page)).not.toMatch(/^A+$/);
@@ -62,3 +62,11 @@ testOnPhoneAndDesktop(
     await expect.poll(() => page.locator('canvas').nth(1).isVisible()).toBe(true);
   },
 );
+
+test('a tap on an age compares the birth with that year, and one on the center ends it', async () => {
+  const page = await openWheel(PHONE);
+  await page.mouse.click(...(await pointOf(page, 490, 331)));
+  await button(page, /^流年 (1999|2000)-/).waitFor();
+  await page.mouse.click(...(await pointOf(page, 0, 0)));
+  await page.getByRole('button', { name: /^流年/, pressed: false }).waitFor();
+});

@@ -38,7 +38,9 @@ test('starts 流年 now, never before the birth, and ends it with another birth'
   state.startComparison();
   expect([state.isComparing, state.secondMoment]).toEqual([true, at('2026-05-01 08:00')]);
   state.compareWith(at('1995-01-01'));
+  const showToast = vi.spyOn(ToastService, 'info');
   state.stepSelectedMoment('year', -10);
+  expect(showToast).toHaveBeenCalledWith('流年不能早于出生');
   expect(state.secondMoment).toEqual(at('1995-01-01'));
   state.compareWith(at('1980-01-01'));
   expect(state.secondMoment).toEqual(birthTime);

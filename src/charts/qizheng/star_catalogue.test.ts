@@ -30,5 +30,9 @@ test('computes the sky of J2000 and of a later date', () => {
   expect(fromPole(2451545, 'beidou', 'HIP54061')).toBeCloseTo(28.25, 1);
   // 勾陈一 is closest to the pole around 2100, at 27 arcminutes.
   expect(fromPole(2488070, 'gouchen', 'HIP11767')).toBeCloseTo(27.6 / 60, 2);
+  const polaris = asterismsAt(2469807.5, shown).flatMap(({ places }) =>
+    places.filter(({ entry }) => entry.key === 'HIP11767'),
+  );
+  expect(polaris[0].place.ascension).toBeCloseTo(57, 1); // 3 h 48 min in 2050
   expect(asterismsAt(2451545, { showAsterisms: false, showMansions: true })).toHaveLength(28);
 });
