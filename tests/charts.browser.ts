@@ -226,6 +226,7 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   const strip = (name: string) => page.getByRole('region', { name });
   const selected = (name: string) => strip(name).locator('[aria-pressed=true]').textContent();
 
+  expect(await strip('流年').locator('[aria-current]').textContent()).toContain('2025年');
   await strip('流年').getByRole('button').first().focus();
   await page.keyboard.press('ArrowRight');
   expect(await selected('流年')).toContain('2岁');

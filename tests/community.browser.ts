@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PostDocument } from '../src/documents/post_document';
 import { application, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
+import { touch } from './native_input';
 import { expectPageText } from './page_text';
 
 const button = (page: Page, name: string | RegExp) =>
@@ -173,6 +174,12 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '工具').click();
   await button(page, '社区').click();
   await button(page, '去留无意').waitFor();
+
+  const refreshed = page.waitForRequest(/\/content\/posts\?/);
+  await touch(page, 'touchStart', { x: 200, y: 300 });
+  for (let y = 320; y <= 600; y += 20) await touch(page, 'touchMove', { x: 200, y });
+  await touch(page, 'touchEnd');
+  await refreshed;
 });
 
 test('shows what is left of an untitled draft and of a post whose cover was deleted', async () => {

@@ -69,6 +69,7 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   await page.getByRole('tab', { name: '课程' }).click();
   await button(page, /六爻断卦实例/).click();
   expect(await page.locator('iframe').getAttribute('sandbox')).not.toContain('top-navigation');
+  await page.getByRole('progressbar').waitFor({ state: 'detached' });
   await page.frameLocator('iframe').getByRole('button', { name: '立即购买' }).click();
   await page.getByText('演示：此页不会发生真实支付').waitFor();
   await button(page, '立即支付 ¥199.00').click();

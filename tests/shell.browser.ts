@@ -47,6 +47,7 @@ test('keeps the theme after a reload, and the open page when the window is resiz
   await page.reload();
   await page.getByRole('button', { name: '主题：深色模式' }).waitFor();
   expect(await theme()).toBe('dark');
+  expect(await page.locator('meta[name="theme-color"]').getAttribute('content')).toBe('#121212');
 
   await page.route('**/assets/start-*.js', (script) => script.abort());
   await page.reload();

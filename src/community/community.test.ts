@@ -126,6 +126,11 @@ test('shows the posts of a user right after they are followed', async () => {
   state.life.end();
 });
 
+test('reports an error that the server sends with status 200', async () => {
+  vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 200, body: { code: 403, message: '不能关注自己' } });
+  await expect(FollowService.follow('7', '7')).rejects.toThrow('不能关注自己');
+});
+
 test('shows the posts of two users who are followed in quick succession', async () => {
   const people: AuthorRef[] = [];
   vi.spyOn(FollowService, 'getFollowing').mockImplementation(async () => [...people]);

@@ -326,6 +326,7 @@ test.each([
   ['2025041', FORMAT_MESSAGE],
   ['25-4-10', MISSING_YEAR_MESSAGE],
   ['庚午年 辛巳月 乙酉日 庚辰时', '四柱请在“干支”中选择'],
+  ['庚午年 辛巳月 乙酉日', FORMAT_MESSAGE],
   ['90年5月3日', MISSING_YEAR_MESSAGE],
   ['國曆112年5月3日', MISSING_YEAR_MESSAGE], // 2023 in Taiwan
   ['10000-1-1', FORMAT_MESSAGE],

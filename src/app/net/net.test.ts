@@ -173,6 +173,7 @@ test('exports a traced request with its duration and result', async () => {
       { key: 'http.status_code', value: { intValue: '404' } },
     ]),
   });
+  expect(Math.abs(Number(span.startTimeUnixNano) / 1e6 - Date.now())).toBeLessThan(60_000);
 });
 
 test.each<[string, StubResponse, string]>([

@@ -29,6 +29,20 @@ test('fills in the fields for a picked person, and charts them with later correc
   expect(section.birthTime.year).toBe(LocalDateTime.now().year); // not that of the previous person
 });
 
+test('asks for the place that true solar time needs', async () => {
+  const showToast = vi.spyOn(ToastService, 'warning');
+  const section = new ChartOwnerSection();
+  section.set('name', '王芳');
+  section.set('typedUsesSolarTime', true);
+  expect(await section.confirmOwner()).toBeUndefined();
+  expect(showToast).toHaveBeenLastCalledWith('使用真太阳时必须选择出生地');
+  section.set('selectMode', true);
+  section.pickPerson(new BirthRecord({ id: '3', name: '李亮', gender: '男', category: '家人', ...born('1990-05-01') }));
+  section.set('pickedUsesSolarTime', true);
+  expect(await section.confirmOwner()).toBeUndefined();
+  expect(showToast).toHaveBeenLastCalledWith('命主未设置地点信息，无法使用真太阳时');
+});
+
 test('stores a typed-in person once, even if their place is chosen later', async () => {
   const section = new ChartOwnerSection();
   section.set('name', '王芳');

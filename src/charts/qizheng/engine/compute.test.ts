@@ -230,6 +230,13 @@ test('subtracts the precession since the birth from a second moment only in syst
     mod(computeQizhengChart(requestOf('1950-01-01 12:00', { chartSystem }, { secondMoment })).shift, 360);
   expect(shiftOf('郑案恒星')).toBeCloseTo(1, 1); // 50″ a year
   expect(shiftOf('回归今宿')).toBe(0);
+
+  const settings = { chartSystem: '郑案恒星' } as const;
+  const later = computeQizhengChart(requestOf('1950-01-01 12:00', settings, { secondMoment })).second.bodies;
+  for (const [i, { mansion, mansionDegree }] of computeQizhengChart(
+    requestOf('2022-01-01 12:00', settings),
+  ).birth.bodies.entries())
+    expect([later[i].mansion, later[i].mansionDegree.toFixed(0)]).toEqual([mansion, mansionDegree.toFixed(0)]);
 });
 
 test('treats a second moment before the birth as the birth', () => {

@@ -66,6 +66,13 @@ test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初
   expect(JSON.parse(JSON.stringify(noon))).toStrictEqual(noon);
 });
 
+test("applies the user's own mutagens of a stem", () => {
+  const mutagens = { jiaHeavenly: '紫微 天机 太阳 武曲'.split(' ').map(starNameFromText) };
+  const stars = buildAstrolabe(inputOf('2024-02-10 12:00'), { ...appConfig, mutagens }).palaces.flatMap(starsOf);
+  const transformed = stars.flatMap(({ name, mutagen }) => (mutagen ? translateKey(name) + translateKey(mutagen) : []));
+  expect(transformed.sort()).toEqual(['天机权', '太阳科', '武曲忌', '紫微禄']);
+});
+
 test('places the lesser stars and the spirits of the same chart', () => {
   expect(branchesOf(noon, '红鸾 天喜 天姚 咸池 解神 三台 八座 恩光 天贵 龙池 凤阁 天才 天寿')).toBe(
     '亥巳丑酉申辰戌卯酉申午子子',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LANGUAGES, translateKeyTo } from './foreign_names';
-import { allKeys } from './names';
+import { allKeys, earthlyBranchKeys, heavenlyStemKeys } from './names';
 
 test.each([
   ['zh_TW', '流時 命宮 財帛 遷移 來因 天機 太陽 祿 廟 水二局 雙魚座 豬'],
@@ -15,6 +15,15 @@ test.each([
     translateKeyTo(language, key),
   );
   expect(translated).toEqual(names.split(names.includes('|') ? '|' : ' '));
+});
+
+test.each([
+  ['ja_JP', 'こう おつ へい てい ぼ き こう しん じん き', 'し ちゅう いん ぼう しん し ご び しん ゆう じゅつ がい'],
+  ['ko_KR', '갑 을 병 정 무 기 경 신 임 계', '자 축 인 묘 진 사 오 미 신 유 술 해'],
+  ['vi_VN', 'Giáp Ất Bính Đinh Mậu Kỷ Canh Tân Nhâm Quý', 'Tý Sửu Dần Mão Thìn Tỵ Ngọ Mùi Thân Dậu Tuất Hợi'],
+] as const)('names stems and branches in %s', (language, stems, branches) => {
+  const namesOf = (keys: readonly string[]) => keys.map((key) => translateKeyTo(language, key)).join(' ');
+  expect([namesOf(heavenlyStemKeys), namesOf(earthlyBranchKeys)]).toEqual([stems, branches]);
 });
 
 test('has a name for every key in every language', () => {
