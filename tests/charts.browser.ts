@@ -2,7 +2,16 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod, openSection } from './chart_form';
-import { button, DESKTOP, FORM_FACTORS, goBack, openSignedIn, PHONE, waitUntilStored } from './harness';
+import {
+  button,
+  DESKTOP,
+  FORM_FACTORS,
+  goBack,
+  openSignedIn,
+  PHONE,
+  readPreferences,
+  waitUntilStored,
+} from './harness';
 import { touch } from './native_input';
 import { noteEditor } from './note_steps';
 
@@ -85,6 +94,21 @@ test('restores an unsaved chart with its note once after a phone has discarded t
   await otherWindow.reload();
   await openSection(otherWindow, '我的');
   expect(await noteEditor(otherWindow).count()).toBe(0);
+});
+
+test('restores a chart without any input within an hour only', async () => {
+  const page = await openSignedIn(PHONE);
+  await openMethod(page, '奇门遁甲');
+  await button(page, '开始分析').click();
+  const chart = page.getByRole('region', { name: '奇门遁甲' });
+  await waitUntilStored(page, 'unsaved_charts');
+  await page.reload();
+  await chart.waitFor();
+  await page.clock.setFixedTime(Date.now() + 70 * 60_000);
+  await page.reload();
+  await page.getByRole('region', { name: '今日卦象' }).waitFor();
+  await expect.poll(async () => (await readPreferences(page)).unsaved_charts ?? []).toEqual([]);
+  expect(await chart.count()).toBe(0);
 });
 
 test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {
