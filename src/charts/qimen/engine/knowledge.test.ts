@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { PALACE_NAMES } from '../../casting/palaces';
+import { ELEMENTS_OF_PALACES, HOME_DOORS, HOME_STARS, READING_ORDER } from '../../casting/qimen_palaces';
 import {
   qimenDoorPairText,
   qimenDoorStemText,
@@ -31,4 +33,12 @@ test('has a text for each stem, door, spirit, star and palace', () => {
   ];
   expect(texts.filter((text) => text.length < 10)).toEqual([]);
   expect([qimenDoorText('中门'), qimenStarText('芮禽'), qimenStemPairText('甲', '戊')]).toEqual(['', '', '']);
+});
+
+test('describes doors and stars with the palaces and elements that charts use', () => {
+  for (const [i, number] of READING_ORDER.entries()) {
+    const home = `居${PALACE_NAMES[i]}，属${ELEMENTS_OF_PALACES[number]}，`;
+    expect(qimenStarText(HOME_STARS[number])).toContain(home);
+    if (PALACE_NAMES[i] !== '中宫') expect(qimenDoorText(HOME_DOORS[number])).toContain(HOME_DOORS[number] + home);
+  }
 });
