@@ -104,11 +104,13 @@ test('restores a chart without any input within an hour only', async () => {
   await waitUntilStored(page, 'unsaved_charts');
   await page.reload();
   await chart.waitFor();
-  await page.clock.setFixedTime(Date.now() + 70 * 60_000);
-  await page.reload();
-  await page.getByRole('region', { name: '今日卦象' }).waitFor();
-  await expect.poll(async () => (await readPreferences(page)).unsaved_charts ?? []).toEqual([]);
-  expect(await chart.count()).toBe(0);
+  const later = await page.context().newPage();
+  await page.close();
+  await later.clock.setFixedTime(Date.now() + 70 * 60_000);
+  await later.goto(page.url());
+  await later.getByRole('region', { name: '今日卦象' }).waitFor();
+  await expect.poll(async () => (await readPreferences(later)).unsaved_charts ?? []).toEqual([]);
+  expect(await later.getByRole('region', { name: '奇门遁甲' }).count()).toBe(0);
 });
 
 test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {
