@@ -232,11 +232,11 @@ test('subtracts the precession since the birth from a second moment only in syst
   expect(shiftOf('回归今宿')).toBe(0);
 
   const settings = { chartSystem: '郑案恒星' } as const;
-  const later = computeQizhengChart(requestOf('1950-01-01 12:00', settings, { secondMoment })).second.bodies;
-  for (const [i, { mansion, mansionDegree }] of computeQizhengChart(
-    requestOf('2022-01-01 12:00', settings),
-  ).birth.bodies.entries())
-    expect([later[i].mansion, later[i].mansionDegree.toFixed(0)]).toEqual([mansion, mansionDegree.toFixed(0)]);
+  const placesOf = (bodies: readonly { mansion: string; mansionDegree: number }[]) =>
+    bodies.map(({ mansion, mansionDegree }) => mansion + mansionDegree.toFixed(0));
+  const { second } = computeQizhengChart(requestOf('1950-01-01 12:00', settings, { secondMoment }));
+  const { birth } = computeQizhengChart(requestOf('2022-01-01 12:00', settings));
+  expect(placesOf(second.bodies)).toEqual(placesOf(birth.bodies));
 });
 
 test('treats a second moment before the birth as the birth', () => {
