@@ -162,7 +162,7 @@ test('edits groups on a copy, and rejects duplicate, empty and overlong names', 
   expect(editor.add('一二三四五六七八九十')).toBeUndefined();
   editor.setGroups(['朋友', ...editor.groups.filter((name) => name !== '朋友')]);
   await add('甲', '同学');
-  await add('乙');
+  for (const name of ['乙', '丙']) await add(name);
   const showToast = vi.spyOn(ToastService, 'info');
   editor.remove('同学');
   expect(showToast).toHaveBeenCalledWith('“同学”中的 1 人不会删除，可在“全部”中找到');
