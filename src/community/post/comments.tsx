@@ -79,8 +79,7 @@ interface ThreadProps extends CommentsProps {
 
 const Thread = observer(function Thread({ root, ...props }: ThreadProps) {
   const { state } = props;
-  const { shownReplies, replyCount, expanded } = root;
-  const hidden = replyCount - shownReplies.length;
+  const { shownReplies, replyCount, hiddenReplyCount: hidden, expanded } = root;
   const expandLabel = shownReplies.length ? `展开剩余 ${hidden} 条回复` : `查看 ${replyCount} 条回复`;
   return (
     <div className={styles.thread}>

@@ -121,8 +121,7 @@ export class CommentsState {
   /** Starts a reply. Expands the replies that a root comment already has. */
   replyTo(comment?: CommentNode) {
     this.target = comment;
-    const hidesReplies = comment && !comment.expanded && comment.shownReplies.length < comment.replyCount;
-    if (hidesReplies) void this.toggleReplies(comment);
+    if (comment && !comment.expanded && comment.hiddenReplyCount > 0) void this.toggleReplies(comment);
   }
 
   /** Returns the name of the user whom a reply responds to, unless it responds to the root comment. */
