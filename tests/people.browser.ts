@@ -230,6 +230,7 @@ test('corrects the chosen one of two people with the same name and day of birth'
      [另存一人 同名的另一位]`,
   );
   await clickButton(page, /05:20/);
+  await page.getByRole('button', { name: '保存卦象' }).waitFor();
   await goBack(page, '不保存');
   await goBack(page);
   await openSection(page, '我的');
