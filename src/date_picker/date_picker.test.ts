@@ -53,9 +53,11 @@ test('says that the true solar time is that of the last known position if the cu
       : onError?.({ code: 3 } as GeolocationPositionError);
   vi.stubGlobal('navigator', { geolocation: { getCurrentPosition } });
   const warningToast = vi.spyOn(ToastService, 'warning');
+  const successToast = vi.spyOn(ToastService, 'success');
   const time = await fetchCurrentTrueSolarTime();
   expect(time?.minuteText).toBe(trueSolarTime(time!.clockTime, 87.6).minuteText);
   expect(warningToast).toHaveBeenCalledWith('获取当前位置超时，已使用上次已知位置');
+  expect(successToast).not.toHaveBeenCalled(); // it would replace the warning
   vi.unstubAllGlobals();
 });
 

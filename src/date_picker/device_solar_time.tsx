@@ -30,10 +30,11 @@ const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
 export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<LocalDateTime | undefined> {
   ToastService.info('正在获取位置信息...');
   try {
-    const { longitude } = await locateWithFallback(isActive);
+    const { position, warning } = await locateWithFallback();
     if (!isActive()) return undefined;
-    const time = trueSolarTime(LocalDateTime.now(), longitude);
-    ToastService.success('已更新为当前日期和真太阳时');
+    const time = trueSolarTime(LocalDateTime.now(), position.longitude);
+    if (warning) ToastService.warning(warning);
+    else ToastService.success('已更新为当前日期和真太阳时');
     return time;
   } catch (error) {
     if (isActive()) showError(error);
@@ -41,16 +42,15 @@ export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<
   }
 }
 
-/** Returns the current position, or the last known one if that fails. */
-async function locateWithFallback(isActive: () => boolean): Promise<Position> {
+/** Returns the current position, or the last known one with a warning if that fails. */
+async function locateWithFallback(): Promise<{ position: Position; warning?: string }> {
   try {
-    return await currentPosition(TIMEOUT_MS);
+    return { position: await currentPosition(TIMEOUT_MS) };
   } catch (error) {
     const reason = error instanceof PositionError ? error.reason : 'unavailable';
     const last = reason === 'denied' || reason === 'blocked' ? undefined : await lastKnownPosition();
     if (!last) throw error;
-    if (isActive()) ToastService.warning(`获取当前位置${reason === 'timeout' ? '超时' : '失败'}，已使用上次已知位置`);
-    return last;
+    return { position: last, warning: `获取当前位置${reason === 'timeout' ? '超时' : '失败'}，已使用上次已知位置` };
   }
 }
 
