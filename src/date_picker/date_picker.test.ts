@@ -44,6 +44,9 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   expect(picker.typedText).toBe(''); // confirming would apply it
   picker.applyInput({ date: sun.date, hour: 8 });
   expect(picker.moment?.isSolarTime).toBe(false);
+  picker.changeMode('ganZhi');
+  picker.applyTrueSolarTime(sun);
+  expect(picker.moment).toEqual(sun);
 });
 
 test('says that the true solar time is that of the last known position if the current one is unavailable', async () => {

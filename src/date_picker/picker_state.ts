@@ -204,6 +204,7 @@ export class DateTimePickerPanelState {
 
   applyTrueSolarTime(moment: LocalDateTime) {
     this.show(moment);
+    if (this.mode === 'ganZhi') this.showPillars(moment); // selected while the position was being determined
     this.typedText = '';
     this.trueSolarLoading = false;
   }
