@@ -1,4 +1,4 @@
-import { mod, toDegrees, toRadians } from '../../calendar_core/core/numbers';
+import { toDegrees, toRadians } from '../../calendar_core/core/numbers';
 import type { QizhengChart } from './engine/chart';
 import type { QizhengSettings } from './engine/settings';
 import type { MomentSky } from './engine/sky';
@@ -39,10 +39,10 @@ export function skyChartOf({ settings, birth }: QizhengChart, latitude: number):
   const { 0: showAsterisms, 1: showBodies, 2: showMansions, 3: mirror } = settings.skyChartToggles;
   const { moment } = birth.ephemeris;
   const hours = moment.mansionStars.map(({ rightAscension }) => rightAscension);
-  const offset = mod(hours[XU] + SIX_OLD_DEGREES - 15, 30);
+  const ziCenter = hours[XU] + SIX_OLD_DEGREES;
   const showsHorizon = settings.skyChartStyle.startsWith('地平网格');
   /** The horizon shows the sky as an observer sees it, with the south at the top. */
-  const turn = showsHorizon ? southernAscension(settings, birth) + 90 - (mirror ? 0 : 180) : offset + 45;
+  const turn = showsHorizon ? southernAscension(settings, birth) + 90 - (mirror ? 0 : 180) : ziCenter + 90;
   return {
     bodies: showBodies ? bodyPlaces(birth, settings.luojiReversed) : [],
     terms: termPlaces(moment.meanObliquity),
@@ -51,7 +51,7 @@ export function skyChartOf({ settings, birth }: QizhengChart, latitude: number):
     hours,
     ziAscension: hours[XU] + 6,
     turn,
-    firstSector: turn + 30 - offset,
+    firstSector: turn - ziCenter - 15,
   };
 }
 
