@@ -96,9 +96,9 @@ testOnPhoneAndDesktop(
   },
 );
 
-testOnPhoneAndDesktop('八卦八方 is plain without the colors of palaces and trigrams', async (size) => {
-  const isPlain = { xiaoliuren_daojia_colorful_liushen: false, xiaoliuren_daojia_colorful_bagua: false };
-  const page = await openSignedIn(size, undefined, isPlain);
+testOnPhoneAndDesktop('八卦八方 is plain without the colors of palaces and trigrams', async (size, form) => {
+  const turnedOff = { xiaoliuren_daojia_colorful_liushen: false, xiaoliuren_daojia_colorful_bagua: false };
+  const page = await openSignedIn(size, undefined, form === 'phone' ? turnedOff : {}); // off by default in wide windows
   await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
   await button(page, '开始分析').click();
   await button(page, '八卦八方').click();

@@ -65,9 +65,9 @@ interface RingProps extends Pick<PanelProps, 'settings'> {
 }
 
 const Ring = observer(function Ring({ cells, settings, children }: RingProps) {
-  // Unlike the palaces, the panel is colorful by default in wide windows, too.
-  const isColorful = (name: string) => settings.store.getBool(`xiaoliuren_daojia_colorful_${name}`) ?? true;
-  const [colorsPalaces, colorsTrigrams] = [isColorful('liushen'), isColorful('bagua')];
+  const [colorsPalaces, colorsTrigrams] = ['liushen', 'bagua'].map((name) =>
+    settings.isOn(`xiaoliuren_daojia_colorful_${name}`),
+  );
   return (
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (
