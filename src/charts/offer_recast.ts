@@ -19,7 +19,7 @@ export function offerRecast(
   if (!client) return;
   const run = async () => {
     if (current.life.ended || (current.notes.changed && !(await current.notes.store()))) return;
-    const input = await updatedInput(current.method, record, client);
+    const input = updatedInput(current.method, record, client);
     replace(
       new SecondTabbarState(current.method, input, await current.method.cast(input), {
         recordId: record.id,
@@ -34,9 +34,8 @@ export function offerRecast(
 }
 
 /** Returns the input of a saved chart with its client's current data. */
-async function updatedInput(method: ChartMethod, record: ChartRecord, client: BirthRecord) {
-  if (!isBirthChart(record)) return (await method.fromRecord(withBirthYearOf(client, record))).input;
-  const { input } = await method.fromRecord(record);
+function updatedInput(method: ChartMethod, record: ChartRecord, client: BirthRecord) {
+  if (!isBirthChart(record)) return method.fromRecord(withBirthYearOf(client, record));
   const known = Object.entries(ownerOfPerson(client)).filter(([, value]) => value !== undefined);
-  return { ...(input as ChartOwner), ...Object.fromEntries(known) };
+  return { ...(method.fromRecord(record) as ChartOwner), ...Object.fromEntries(known) };
 }

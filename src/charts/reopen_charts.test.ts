@@ -65,5 +65,5 @@ test.each<[ChartMethod, object]>([
     ...{ guaZhu: draft.owner ?? undefined, qiGuaShiXiang: draft.matter ?? undefined },
   });
   const stored = ChartRecord.fromJson(JSON.parse(JSON.stringify(record.toJson())));
-  expect((await method.fromRecord(stored)).input).toMatchObject(input);
+  expect(method.fromRecord(stored)).toMatchObject(input);
 });

@@ -33,14 +33,12 @@ export const bazhaiMethod = defineChartMethod({
     const { qiGuaTime: time, guaZhu: owner, qiGuaShiXiang: matter } = record;
     const year = params.number('year');
     return {
-      input: {
-        time,
-        owner,
-        matter,
-        orientation: params.text('orientation'),
-        gender: params.text('gender'),
-        year: year && Math.trunc(year),
-      },
+      time,
+      owner,
+      matter,
+      orientation: params.text('orientation'),
+      gender: params.text('gender'),
+      year: year && Math.trunc(year),
     };
   },
 });

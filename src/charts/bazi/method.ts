@@ -24,7 +24,7 @@ export const baziMethod = defineChartMethod({
   aiPrompt: baziAiPrompt,
 
   toRecord: (owner) => birthChartRecordDraft(owner, { city: owner.city ?? null, calendarType: '公历' }),
-  fromRecord: (record) => ({ input: ownerOfRecord(record) }),
+  fromRecord: ownerOfRecord,
 
   settings: BAZI_SETTINGS,
   saveMessages: { saved: '八字保存成功', failed: '保存失败，请重试' },

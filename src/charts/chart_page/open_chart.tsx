@@ -9,15 +9,11 @@ import type { ChartMethod } from './chart_method';
 import { SecondTabbar } from './second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
 
-/** Casts a chart, unless `chart` is given, and opens its page. Resolves to false if casting fails. */
-export async function openChart(
-  method: ChartMethod,
-  input: unknown,
-  { chart, ...options }: OpenOptions & { chart?: unknown } = {},
-): Promise<boolean> {
+/** Casts a chart and opens its page. Resolves to false if casting fails. */
+export async function openChart(method: ChartMethod, input: unknown, options?: OpenOptions): Promise<boolean> {
   let state: SecondTabbarState;
   try {
-    state = new SecondTabbarState(method, input, chart ?? (await method.cast(input)), options);
+    state = new SecondTabbarState(method, input, await method.cast(input), options);
   } catch (error) {
     log.warn(`排盘失败: ${method.title}`, error);
     if (error instanceof CastingError) ToastService[error.kind](error.message);

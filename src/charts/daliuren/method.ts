@@ -30,7 +30,7 @@ export const daliurenMethod = defineChartMethod({
   fromRecord(record) {
     const { guaZhu: characterName, qiGuaShiXiang: question, paiPanParams } = record;
     const divineTime = new RecordParams(record).time('divineTime');
-    return { input: readDaliurenRequest({ characterName, question, ...paiPanParams, divineTime }) };
+    return readDaliurenRequest({ characterName, question, ...paiPanParams, divineTime });
   },
 
   settings: DALIUREN_SETTINGS,

@@ -28,7 +28,7 @@ export const liuyaoMethod = defineChartMethod({
     time,
     params: liuyaoParams(chart),
   }),
-  fromRecord: (record) => ({ input: readLiuyaoRequest(record) }),
+  fromRecord: readLiuyaoRequest,
 
   settings: LIUYAO_SETTINGS,
 });

@@ -28,7 +28,7 @@ export const meihuaMethod = defineChartMethod({
     time,
     params: meihuaParams(chart),
   }),
-  fromRecord: (record) => ({ input: readMeihuaRequest(record) }),
+  fromRecord: readMeihuaRequest,
 
   settings: MEIHUA_SETTINGS,
 });

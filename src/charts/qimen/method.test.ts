@@ -6,18 +6,17 @@ import { castQimen } from './engine/cast';
 import type { QimenRequest } from './engine/options';
 import { qimenMethod } from './method';
 
-const reopen = async (paiPanParams: Record<string, unknown>) => {
+const reopen = (paiPanParams: Record<string, unknown>) => {
   const qiGuaTime = LocalDateTime.parse('2024-12-26 12:00');
   const record = new ChartRecord({ shuShuType: ShuShuType.qiMenDunJia, qiGuaTime, paiPanParams });
-  const { input } = await qimenMethod.fromRecord(record);
-  return castQimen(input as QimenRequest);
+  return castQimen(qimenMethod.fromRecord(record) as QimenRequest);
 };
 
-test('opens records of all versions and names an unknown option', async () => {
-  expect(await reopen({})).toMatchObject({ school: '时家奇门', juShu: 1, divineTime: '2024-12-26T12:00:00.000' });
-  expect(await reopen({ definitionMethod: '自选局数' })).toMatchObject({ definitionMethod: '拆补法', juShu: 1 });
-  expect(await reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({
+test('opens records of all versions and names an unknown option', () => {
+  expect(reopen({})).toMatchObject({ school: '时家奇门', juShu: 1, divineTime: '2024-12-26T12:00:00.000' });
+  expect(reopen({ definitionMethod: '自选局数' })).toMatchObject({ definitionMethod: '拆补法', juShu: 1 });
+  expect(reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({
     ...{ divineTime: '2025-07-25T10:00:00.000', yinYangDun: '阴遁' },
   });
-  await expect(reopen({ school: '刻家奇门' })).rejects.toThrow('无法识别的时间范围：刻家奇门');
+  expect(() => reopen({ school: '刻家奇门' })).toThrow('无法识别的时间范围：刻家奇门');
 });

@@ -34,6 +34,6 @@ export const qimenMethod = defineChartMethod({
   fromRecord(record) {
     const { guaZhu: guestInfo, qiGuaShiXiang: questionData, paiPanParams } = record;
     const divineTime = new RecordParams(record).time('divineTime');
-    return { input: { ...readQimenOptions(paiPanParams), divineTime, guestInfo, questionData } };
+    return { ...readQimenOptions(paiPanParams), divineTime, guestInfo, questionData };
   },
 });

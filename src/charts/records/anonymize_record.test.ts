@@ -44,10 +44,11 @@ test.each([
   expect(JSON.stringify(anonymous.toJson())).not.toMatch(/王芳|成都/);
   const when = asked ? ['事项“某某问财”', '时间 2024-05-01 13:45'] : ['出生时间 2024-05-01 13:45'];
   expect(listPersonalData(anonymous)).toEqual([...when, ...disclosed.split(' ').filter(Boolean)]);
-  const [before, after] = await Promise.all([record, anonymous].map(async (one) => method.fromRecord(one)));
-  const chartOf = ({ input }: { input: unknown }) =>
-    JSON.parse(JSON.stringify(input, (key, value) => (ABOUT_PERSON.includes(key) ? undefined : value)));
-  expect(chartOf(after)).toEqual(chartOf(before));
+  const chartOf = (one: ChartRecord) =>
+    JSON.parse(
+      JSON.stringify(method.fromRecord(one), (key, value) => (ABOUT_PERSON.includes(key) ? undefined : value)),
+    );
+  expect(chartOf(anonymous)).toEqual(chartOf(record));
 });
 
 test('removes former names of the client from the matter', async () => {

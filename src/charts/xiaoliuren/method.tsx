@@ -30,7 +30,7 @@ const toRecord = <Request extends DaojiaRequest | JiangshiRequest>(
   owner: chart.guestInfo,
   matter: chart.questionData,
   time,
-  params: stored ?? xiaoliurenParams(chart),
+  params: stored?.params ?? xiaoliurenParams(chart),
 });
 
 export const daojiaMethod = defineChartMethod({
@@ -38,7 +38,7 @@ export const daojiaMethod = defineChartMethod({
   title: '小六壬',
   notesTitle: '小六壬(道家)笔记',
   InputPage: DaojiaInputPage,
-  cast: (request: RestoredRequest<DaojiaRequest>) => castDaojiaXiaoliuren(request),
+  cast: (request: RestoredRequest<DaojiaRequest>) => castDaojiaXiaoliuren(request, request.stored?.numbers),
   createState: (request: RestoredRequest<DaojiaRequest>, chart) => new DaojiaChartState(request, chart),
   ChartView: DaojiaChartView,
   momentOf: (state) => state.time,
@@ -54,7 +54,7 @@ export const jiangshiMethod = defineChartMethod({
   title: '小六壬',
   notesTitle: '小六壬(江氏)笔记',
   InputPage: JiangshiInputPage,
-  cast: (request: RestoredRequest<JiangshiRequest>) => castJiangshiXiaoliuren(request),
+  cast: (request: RestoredRequest<JiangshiRequest>) => castJiangshiXiaoliuren(request, request.stored?.numbers),
   createState: (request: RestoredRequest<JiangshiRequest>, chart) => new JiangshiChartState(request, chart),
   ChartView: JiangshiChartView,
   momentOf: (state) => state.time,

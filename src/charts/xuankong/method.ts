@@ -33,15 +33,13 @@ export const xuankongMethod = defineChartMethod({
   fromRecord(record) {
     const params = new RecordParams(record);
     return {
-      input: {
-        time: record.qiGuaTime,
-        owner: record.guaZhu,
-        matter: record.qiGuaShiXiang,
-        period: xuankongPeriodText(params.number('sanYuanJiuYun') ?? 9),
-        shanXiang: params.text('shanXiang') ?? '',
-        type: (params.text('paipanType') || '下卦') as XuankongChartType,
-        waterExit: params.text('shuiKou') ?? '',
-      },
+      time: record.qiGuaTime,
+      owner: record.guaZhu,
+      matter: record.qiGuaShiXiang,
+      period: xuankongPeriodText(params.number('sanYuanJiuYun') ?? 9),
+      shanXiang: params.text('shanXiang') ?? '',
+      type: (params.text('paipanType') || '下卦') as XuankongChartType,
+      waterExit: params.text('shuiKou') ?? '',
     };
   },
 });
