@@ -12,11 +12,10 @@ import type { ChartRecord } from '../charts/records/chart_record';
 export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();
-  const input = method.fromRecord(record);
   const store = createChartSettings(await rulesOf(record), method);
   const layout = currentLayout();
   const settings = new DisplaySettings(method.settings ?? [], isWide(layout), store);
-  const state = method.createState(input, await method.cast(input), settings) as ScreenState;
+  const state = method.createState(method.fromRecord(record), settings) as ScreenState;
   await state.start?.();
   const prompt = method.aiPrompt(state, record, method.initialDrawing?.(layout) ?? 0);
   state.life?.end();

@@ -19,9 +19,8 @@ export function offerRecast(
   if (!client) return;
   const run = async () => {
     if (current.life.ended || (current.notes.changed && !(await current.notes.store()))) return;
-    const input = updatedInput(current.method, record, client);
     replace(
-      new SecondTabbarState(current.method, input, await current.method.cast(input), {
+      new SecondTabbarState(current.method, updatedInput(current.method, record, client), {
         recordId: record.id,
         rules: record.rules,
         person: client,

@@ -14,9 +14,7 @@ export async function describeChart(rules: JsonObject, record: ChartRecord): Pro
   const method = await methodOf(record.shuShuType).code.get();
   const settings = new DisplaySettings(method.settings ?? [], true, createChartSettings(rules, method, true));
   try {
-    const input = method.fromRecord(record);
-    const state = method.createState(input, await method.cast(input), settings);
-    return method.aiPrompt(state, record, 0);
+    return method.aiPrompt(method.createState(method.fromRecord(record), settings), record, 0);
   } catch (error) {
     log.warn('无法排盘', error);
     return '';

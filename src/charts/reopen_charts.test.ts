@@ -57,9 +57,9 @@ test.each<[ChartMethod, object]>([
   [jiangshiMethod, jiangshiByTime],
   [jiangshiMethod, jiangshiByNumber],
   [baziMethod, bazi],
-])('reopens a saved chart of $title with all that was entered', async (method, input) => {
+])('reopens a saved chart of $title with all that was entered', (method, input) => {
   const settings = new DisplaySettings(method.settings ?? [], false);
-  const draft = method.toRecord(input, await method.cast(input), settings) as RecordDraft;
+  const draft = method.toRecord(input, method.createState(input, settings)) as RecordDraft;
   const record = new ChartRecord({
     ...{ shuShuType: method.kind, qiGuaTime: draft.time, paiPanParams: draft.params },
     ...{ guaZhu: draft.owner ?? undefined, qiGuaShiXiang: draft.matter ?? undefined },

@@ -14,14 +14,13 @@ export const bazhaiMethod = defineChartMethod({
   kind: ShuShuType.baZhai,
   title: '八宅',
   InputPage: BazhaiInputPage,
-  cast: castBazhai,
-  createState: (input: BazhaiInput, chart) => new BazhaiPageState(input, chart),
+  createState: (input: BazhaiInput) => new BazhaiPageState(input, castBazhai(input)),
   ChartView: BazhaiPage,
   momentOf: (state) => state.input.time,
   aiPrompt: bazhaiAiPrompt,
   saveMessages: { duplicate: '卦象已保存，无需重复保存' },
 
-  toRecord(input, chart) {
+  toRecord(input, { chart }) {
     if (!chart.house) return '请先完成八宅排盘';
     const { time, owner, matter, orientation, gender, year } = input;
     const params = Object.entries({ orientation, gender, year }).filter(([, value]) => value !== undefined);

@@ -16,9 +16,7 @@ export const baziMethod = defineChartMethod({
   kind: ShuShuType.siZhuBaZi,
   title: '四柱八字',
   InputPage: BirthChartInputPage,
-  // The chart depends on the settings, so the state computes it.
-  cast: (owner: ChartOwner) => owner,
-  createState: (owner, _chart, settings) => new BaziChartState(owner, settings),
+  createState: (owner: ChartOwner, settings) => new BaziChartState(owner, settings),
   ChartView: BaziChartView,
   momentOf: (state) => state.owner.birthTime,
   aiPrompt: baziAiPrompt,

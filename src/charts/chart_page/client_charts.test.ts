@@ -46,7 +46,7 @@ async function save(chart: SecondTabbarState, owner: string, note = '') {
 /** Casts a chart as the form for births does, for a person from the library or typed in. */
 async function castBirth(method: ChartMethod, section: ChartOwnerSection) {
   const owner = await section.confirmOwner();
-  return new SecondTabbarState(method, owner, owner, { person: section.person });
+  return new SecondTabbarState(method, owner, { person: section.person });
 }
 
 async function castFor(method: ChartMethod, id: string) {
@@ -57,11 +57,11 @@ async function castFor(method: ChartMethod, id: string) {
 }
 
 /** Casts a chart as the form for questions does. */
-async function ask(time: string, id?: string, matter?: string) {
+function ask(time: string, id?: string, matter?: string) {
   const owner = birthRecords.findById(id ?? '');
   const occasion = { divineTime: LocalDateTime.parse(time), guestInfo: owner?.name, questionData: matter };
   const input = { ...initialQimenOptions, ...occasion };
-  return new SecondTabbarState(qimenMethod, input, await qimenMethod.cast(input), { person: owner });
+  return new SecondTabbarState(qimenMethod, input, { person: owner });
 }
 
 const CLIENTS = [
@@ -89,10 +89,10 @@ test('assigns each chart to its client through five days with forty clients and 
   for (const [id] of CLIENTS) {
     for (const method of [baziMethod, ziweiMethod, qizhengMethod])
       await save(await castFor(method, id), id, `${id}初盘`);
-    await save(await ask('2025-04-07 10:00', id), id);
-    await save(await ask('2025-04-07 10:00', id, '问财'), id, `${id}问财`);
+    await save(ask('2025-04-07 10:00', id), id);
+    await save(ask('2025-04-07 10:00', id, '问财'), id, `${id}问财`);
   }
-  await save(await ask('2025-04-07 10:00'), '', '路过');
+  await save(ask('2025-04-07 10:00'), '', '路过');
 
   // A name and a birth are corrected, and their charts recast: the question counts as the same, the birth as another one.
   await birthRecords.update('芳1', { birthDate: LocalDateTime.parse('1990-05-20 09:40') });
@@ -100,7 +100,7 @@ test('assigns each chart to its client through five days with forty clients and 
   checkPages();
   const before = chartRecords.loadAll().length;
   for (const id of ['芳1', '双1']) {
-    const again = await save(await ask('2025-04-07 10:00', id, '问财'), id);
+    const again = await save(ask('2025-04-07 10:00', id, '问财'), id);
     expect(again.notes.note).toContain(`${id}问财`);
   }
   const birth = await save(await castFor(baziMethod, '双1'), '双1');

@@ -13,7 +13,7 @@ import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
 export async function openChart(method: ChartMethod, input: unknown, options?: OpenOptions): Promise<boolean> {
   let state: SecondTabbarState;
   try {
-    state = new SecondTabbarState(method, input, await method.cast(input), options);
+    state = new SecondTabbarState(method, input, options);
   } catch (error) {
     log.warn(`排盘失败: ${method.title}`, error);
     if (error instanceof CastingError) ToastService[error.kind](error.message);

@@ -5,7 +5,7 @@ import { qimenAiPrompt } from './ai_prompt';
 import { QimenChartState } from './chart_state';
 import { QimenChartView } from './chart_view';
 import { castQimen } from './engine/cast';
-import { qimenParams, readQimenOptions } from './engine/options';
+import { type QimenRequest, qimenParams, readQimenOptions } from './engine/options';
 import { QimenInputPage } from './input_page';
 import { QIMEN_SETTINGS } from './settings';
 
@@ -17,8 +17,7 @@ export const qimenMethod = defineChartMethod({
   kind: ShuShuType.qiMenDunJia,
   title: '奇门遁甲',
   InputPage: QimenInputPage,
-  cast: castQimen,
-  createState: (request, chart) => new QimenChartState(request, chart),
+  createState: (request: QimenRequest) => new QimenChartState(request, castQimen(request)),
   ChartView: QimenChartView,
   momentOf: ({ request }) => request.divineTime,
   aiPrompt: qimenAiPrompt,

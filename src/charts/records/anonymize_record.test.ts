@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { BirthRecord, birthRecords } from '../../people/birth_records';
+import { DisplaySettings } from '../chart_page/display_settings';
 import { methodOf } from '../methods';
 import { anonymizeRecord, listPersonalData } from './anonymize_record';
 import { withCurrentClient } from './chart_client';
@@ -35,7 +36,8 @@ test.each([
   [ShuShuType.qiZhengSiYu, { ...birth, ...place }, '性别 出生地的经纬度'],
 ])('removes name and place from %o without changing the chart', async (shuShuType, input, disclosed) => {
   const method = await methodOf(shuShuType).code.get();
-  const draft = method.toRecord(input, await method.cast(input), {} as never);
+  const settings = new DisplaySettings(method.settings ?? [], false);
+  const draft = method.toRecord(input, method.createState(input, settings));
   if (typeof draft === 'string') throw new Error(draft);
   const { owner, matter: asked, time: qiGuaTime, params: paiPanParams } = draft;
   const fields = { guaZhu: owner ?? undefined, qiGuaShiXiang: asked ?? undefined };
