@@ -102,9 +102,9 @@ export function toChartMap(chart: QizhengChart) {
 
 const longitudeTexts = ({ bodies }: ChartMoment) => bodies.map(({ longitude }) => fixed4(longitude));
 
-const pillarList = ({ pillars, clock }: MomentSky) => [
+const pillarList = ({ pillars, pillarTime }: MomentSky) => [
   ...pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]),
-  clock,
+  pillarTime.clockText,
 ];
 
 const lunarDateList = ({ lunar }: MomentSky) =>

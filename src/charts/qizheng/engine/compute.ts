@@ -73,7 +73,7 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       shensha: shensha.本命,
       margin: settings.topStarOrb,
     }),
-    topStars: computeTopStars({ settings, system, clock: sky.clock, bodies, secondBodies, limits }),
+    topStars: computeTopStars({ settings, system, hours: sky.hours, bodies, secondBodies, limits }),
     mountains: computeMountainArrival({ ...sky, settings, bodyDegrees, palaceShift: system.palaceShift }),
     ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };

@@ -34,8 +34,9 @@ export interface MomentSky extends AscendantMidheaven {
   readonly lunar: ChartLunarDate;
   readonly terms: SolarTermInfo;
   readonly pillars: FourPillars;
-  /** 08:05 */
-  readonly clock: string;
+  /** Hours of `pillarTime` since midnight, to the minute: 8.25 at 08:15. */
+  readonly hours: number;
+  /** True solar time: 08:05 */
   readonly solarClock: string;
   readonly longitudes: BodyLongitudes;
   readonly motion: FivePlanetTable;
@@ -71,7 +72,7 @@ export function skyAt(request: QizhengChartRequest, moment: LocalDateTime): Mome
     lunar: chartLunarDate(pillarTime),
     terms: solarTermInfoAt(standardTime, qiMethod),
     pillars: chartPillars(pillarTime, { splitZiHour: settings.splitZiHour, qiMethod }),
-    clock: pillarTime.clockText,
+    hours: pillarTime.hour + pillarTime.minute / 60,
     solarClock: solarTime.clockText,
     longitudes,
     motion: ephemeris.moment.fivePlanetTable(longitudes),

@@ -49,14 +49,5 @@ export function sumWidths(widths: readonly number[], first: number, count: numbe
   return sum;
 }
 
-/** Parses "HH:mm", also at the end of a date and time. */
-export function parseClock(text: string): { hour: number; minute: number } {
-  const [hour, minute] = text
-    .slice(text.lastIndexOf(' ') + 1)
-    .split(':')
-    .map(Number);
-  return { hour: hour || 0, minute: minute || 0 };
-}
-
 export const fixed4 = (value: number) => value.toFixed(4);
 export const fixed2 = (value: number) => value.toFixed(2);

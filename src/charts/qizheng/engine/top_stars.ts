@@ -1,7 +1,7 @@
 import type { ChartSystem, MansionPalaceDegree } from './chart_system';
 import type { ChartLimits } from './limits';
 import type { QizhengSettings } from './settings';
-import { BODIES, palaceIndex, parseClock } from './tables';
+import { BODIES, palaceIndex } from './tables';
 
 /**
  * 顶星: during a life the limit runs through the palaces (`limits.ts`). A body is a top star while it is as far into its palace
@@ -17,7 +17,7 @@ export interface TopStarResult {
 
 interface TopStarRequest {
   readonly settings: QizhengSettings;
-  readonly clock: string;
+  readonly hours: number;
   readonly system: ChartSystem;
   readonly bodies: readonly MansionPalaceDegree[];
   readonly secondBodies: readonly MansionPalaceDegree[];
@@ -25,7 +25,7 @@ interface TopStarRequest {
 }
 
 export function computeTopStars(request: TopStarRequest): TopStarResult {
-  const { settings, clock, system, bodies, secondBodies, limits } = request;
+  const { settings, hours, system, bodies, secondBodies, limits } = request;
   const widths = system.palaceWidths;
   /** `share` is the part of its palace that the limit has covered, against the direction of the degrees. */
   const topStarsAt = (places: readonly MansionPalaceDegree[], share: number) =>
@@ -38,8 +38,7 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
   const share = limits.limitPalaceDegree / widths[limits.limitPalace];
   const birth = topStarsAt(bodies, share);
   const heavenPlateShare = () => {
-    const { hour, minute } = parseClock(clock);
-    const plate = ((hour + minute / 60 + 1) * 15 + bodies[0].palaceDegree) % 30;
+    const plate = ((hours + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };
   const heavenPlate = settings.heavenPlateRotation === '天盘时辰转动' ? birth : topStarsAt(bodies, heavenPlateShare());

@@ -2,7 +2,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
 import { toPalaceRing } from '../engine/chart_system';
 import { heavenPlateTurnsByMinute } from '../engine/life_body';
-import { branchAt, branchIndex, MANSIONS, PALACES, parseClock } from '../engine/tables';
+import { branchAt, branchIndex, MANSIONS, PALACES } from '../engine/tables';
 
 /** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
 export interface Sector {
@@ -81,8 +81,7 @@ export class WheelFrame {
   get heavenTurn() {
     const { settings, birth, system } = this.chart;
     if (!heavenPlateTurnsByMinute(settings)) return this.turnToMao;
-    const { hour, minute } = parseClock(birth.clock);
-    return toPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * (hour + minute / 60);
+    return toPalaceRing(system, birth.bodies[0].longitude) + 45 + 15 * birth.hours;
   }
 
   /** Returns the sector of a limit, 0 for the first one. */
