@@ -87,7 +87,6 @@ function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenCh
 
 /** 课名 and the interpretation of the lesson. */
 function LessonCard({ chart }: { chart: DaliurenChart }) {
-  const { sections } = lessonInterpretationOf(chart);
   const { day, count, overStem, ofDayBefore } = lessonHeading(chart);
   return (
     <Card>
@@ -95,7 +94,7 @@ function LessonCard({ chart }: { chart: DaliurenChart }) {
         课名：<span>{day}</span> <em>{count}</em> {overStem}
       </h2>
       {ofDayBefore && <p>{ofDayBefore}</p>}
-      {Object.entries(sections).map(([title, text]) => (
+      {Object.entries(lessonInterpretationOf(chart)).map(([title, text]) => (
         <section key={title} className={styles.section}>
           <h3>{title}</h3>
           <p>{text}</p>

@@ -28,10 +28,10 @@ test.each([
   ],
 ])('describes the lesson at %s: %s, %s', (moment, heading, form, transmissions) => {
   const chart = cast(moment);
-  const { sections } = lessonInterpretationOf(chart);
+  const { 课体, 三传 } = lessonInterpretationOf(chart);
   expect(Object.values(lessonHeading(chart)).join(' ')).toBe(heading);
-  expect(sections.课体.startsWith(`${form}。`)).toBe(true);
-  expect(sections.三传.startsWith(transmissions)).toBe(true);
+  expect(课体.startsWith(`${form}。`)).toBe(true);
+  expect(三传.startsWith(transmissions)).toBe(true);
 });
 
 test('describes the same transmissions as the chart at every hour of ten days', () => {
@@ -39,10 +39,10 @@ test('describes the same transmissions as the chart at every hour of ten days', 
     for (let hour = 0; hour < 10 * 24; hour++) {
       const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
       const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
-      const { overStem, sections } = lessonInterpretationOf(chart);
-      const described = [...sections.三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
+      const { 干支, 三传 } = lessonInterpretationOf(chart);
+      const described = [...三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
       expect(described, chart.divineTime).toBe(shown);
-      expect(overStem).toBe(chart.siKeData[3].tianpan);
+      expect(干支.startsWith(`干上${chart.siKeData[3].tianpan}`)).toBe(true);
     }
   }
 });

@@ -38,7 +38,7 @@ interface LessonHeading {
 export function lessonHeading(chart: DaliurenChart): LessonHeading {
   const named = namingDay(chart);
   const day = dayOfLessons(chart);
-  const overStem = `干上${lessonInterpretationOf(chart).overStem}`;
+  const overStem = `干上${chart.siKeData[3].tianpan}`;
   return {
     day: `${named.name}日`,
     count: `第${chineseNumeral(computePalaceCount(chart))}局`,

@@ -21,11 +21,11 @@ test.each([
   ['无依', '甲子', 6],
   ['无亲', '丁丑', 6],
 ])('describes %s for a %s day with a plate offset of %i', (form, day, turn) => {
-  expect(interpretLesson(Ganzhi.named(day), turn, '涉害深度法').sections.课体).toMatch(new RegExp(`^${form}。`));
+  expect(interpretLesson(Ganzhi.named(day), turn, '涉害深度法').课体).toMatch(new RegExp(`^${form}。`));
 });
 
 test('names the transmissions by the other 涉害 method if they differ', () => {
-  const { 三传 } = interpretLesson(Ganzhi.named('丁卯'), 4, '涉害深度法').sections;
+  const { 三传 } = interpretLesson(Ganzhi.named('丁卯'), 4, '涉害深度法');
   expect(三传).toMatch(/^初传亥（官鬼）旬空，中传卯（父母），末传未（子孙）。.*若用直取孟仲季，三传为未亥卯。$/);
-  expect(interpretLesson(Ganzhi.named('甲子'), 4, '涉害深度法').sections.三传).not.toContain('若用');
+  expect(interpretLesson(Ganzhi.named('甲子'), 4, '涉害深度法').三传).not.toContain('若用');
 });
