@@ -20,7 +20,6 @@ import { DailyGuaCard } from './today/daily_card';
 export function HomePage() {
   const [tab, setTab] = useState(0);
   const wide = isWide(useLayout());
-  const { openConsultant } = chartNavigation;
   return (
     <div className={styles.home}>
       <Page
@@ -35,11 +34,9 @@ export function HomePage() {
               {!wide && <IconButton icon="search" label="搜索" onClick={openSearch} />}
               <IconButton icon="mail" label="消息" onClick={openMessages} />
             </div>
-            {openConsultant && (
-              <Button icon="chat" className={styles.consultant} onClick={() => openConsultant()}>
-                {wide ? 'AI 助手' : 'Ai'}
-              </Button>
-            )}
+            <Button icon="chat" className={styles.consultant} onClick={() => chartNavigation.openConsultant()}>
+              {wide ? 'AI 助手' : 'Ai'}
+            </Button>
           </div>
         }
       >

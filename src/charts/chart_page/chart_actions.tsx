@@ -10,30 +10,25 @@ import type { SecondTabbarState } from './second_tabbar_state';
 /** Actions in the title bar of an open chart. */
 export const ChartActions = observer(function ChartActions({ state }: { state: SecondTabbarState }) {
   const { method, settings, chart } = state;
-  const { openCalendar, openConsultant } = chartNavigation;
   return (
     <>
-      {openConsultant && (
-        <button
-          type="button"
-          className={styles.ai}
-          aria-label="向 AI 助手提问"
-          onClick={() => {
-            const chart = state.toAttachment();
-            if (chart) openConsultant(chart);
-          }}
-        >
-          Ai
-        </button>
-      )}
-      {openCalendar && (
-        <IconButton
-          icon="calendar"
-          label="打开万年历"
-          size={22}
-          onClick={() => openCalendar(method.momentOf(chart, state.drawing))}
-        />
-      )}
+      <button
+        type="button"
+        className={styles.ai}
+        aria-label="向 AI 助手提问"
+        onClick={() => {
+          const chart = state.toAttachment();
+          if (chart) chartNavigation.openConsultant(chart);
+        }}
+      >
+        Ai
+      </button>
+      <IconButton
+        icon="calendar"
+        label="打开万年历"
+        size={22}
+        onClick={() => chartNavigation.openCalendar(method.momentOf(chart, state.drawing))}
+      />
       {(settings.spec.length > 0 || method.openSettings) && (
         <IconButton icon="settings" label="显示设置" size={22} onClick={() => openDisplaySettings(state)} />
       )}
