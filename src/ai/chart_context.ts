@@ -13,11 +13,10 @@ export async function createChartAttachment(saved: ChartRecord): Promise<ChartAt
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();
   const store = createChartSettings(await rulesOf(record), method);
-  const layout = currentLayout();
-  const settings = new DisplaySettings(method.settings ?? [], isWide(layout), store);
+  const settings = new DisplaySettings(method.settings ?? [], isWide(currentLayout()), store);
   const state = method.createState(method.fromRecord(record), settings) as ScreenState;
   await state.start?.();
-  const prompt = method.aiPrompt(state, record, method.initialDrawing?.(layout) ?? 0);
+  const prompt = method.aiPrompt(state, record, method.initialDrawing ?? 0);
   state.life?.end();
   return { record, prompt };
 }

@@ -66,7 +66,7 @@ export interface ChartMethod<Input = unknown, State = unknown> {
   /** Names of the drawings, if there are several to select in the title bar. `drawing` is the index. */
   drawings?: readonly string[];
   /** Defaults to the first drawing. */
-  initialDrawing?: (layout: Layout) => number;
+  initialDrawing?: number;
   /** Whether "保存" in the prompt before leaving also closes the chart on phones, as in wide windows. */
   closesAfterSaving?: boolean;
 }

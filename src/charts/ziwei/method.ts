@@ -34,7 +34,7 @@ export const ziweiMethod = defineChartMethod({
   settings: ZIWEI_SETTINGS,
   settingsTitle: '紫微斗数设置',
   drawings: DRAWINGS,
-  initialDrawing: () => DRAWINGS.indexOf('三合'),
+  initialDrawing: DRAWINGS.indexOf('三合'),
   saveMessages: { saved: '紫微斗数保存成功', failed: '保存失败，请重试' },
 });
 
