@@ -378,7 +378,7 @@ describe('an open chart', () => {
       isAlreadySaved({ record, isSaved, note, tab: 'notes' }, records);
     expect(await check(false)).toBe(true);
     expect(await check(true, { note: before })).toBe(false);
-    await records.saveNote(record.id, stored);
+    await records.updateNote(record.id, () => stored);
     for (const [note, known, expected] of [
       [before, undefined, true],
       [stored, undefined, true],

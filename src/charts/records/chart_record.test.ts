@@ -30,7 +30,7 @@ test('preserves the position, the notes and the time of the first save when a ch
   expect(await store.save(first)).toBe('success');
   expect(await store.save(chart(1))).toBe('duplicate');
   await store.save(chart(2));
-  expect(await store.saveNote(first.id, '笔记')).toBe(true);
+  expect(await store.updateNote(first.id, () => '笔记')).toBe(true);
   expect(await store.save(chart(1, { guaZhu: '乙' }))).toBe('success');
   expect((await store.loadWithNotes())[1]).toMatchObject({
     id: first.id,
@@ -40,7 +40,7 @@ test('preserves the position, the notes and the time of the first save when a ch
   });
   expect(await store.save(chart(1, { notes: '' }))).toBe('success');
   expect(store.noteOf(first.id)).toBe('');
-  expect(await store.saveNote('unknown', 'x')).toBe(false);
+  expect(await store.updateNote('unknown', () => 'x')).toBe(false);
 });
 
 describe('next to an older version that stores notes in the list', () => {
@@ -111,7 +111,7 @@ describe('next to an older version that stores notes in the list', () => {
     [
       'both write a note on the same chart at the same time',
       async ({ older, newer }) => {
-        await newer.saveNote('丙', '丙的笔记');
+        await newer.updateNote('丙', () => '丙的笔记');
         await older.note('丙', '丙的批语');
       },
       ['甲：甲的笔记', '乙：乙的笔记', '丙：丙的笔记、丙的批语'],
@@ -137,7 +137,7 @@ describe('next to an older version that stores notes in the list', () => {
     const { storage, newer } = await openBoth();
     const notesInList = () => (storage.values.get(LIST) as string[]).map((text) => JSON.parse(text).notes);
     await newer.loadNote('甲');
-    await newer.saveNote('甲', '甲的新笔记');
+    await newer.updateNote('甲', () => '甲的新笔记');
     await newer.save(chart(1, { id: '丁' }));
     expect(notesInList()).toEqual([null, '乙的笔记', null]);
     expect(await notesIn(newer)).toEqual(['丁', '甲：甲的新笔记', '乙：乙的笔记', '丙']);
@@ -183,10 +183,13 @@ describe('next to an older version that stores notes in the list', () => {
       });
     await newer.loadNote('甲');
     expect(newer.noteOf('甲')).toBe('甲的笔记');
-    expect([await newer.saveNote('甲', '新'), newer.errorText('')]).toEqual([false, expect.stringContaining('已满')]);
+    expect([await newer.updateNote('甲', () => '新'), newer.errorText('')]).toEqual([
+      false,
+      expect.stringContaining('已满'),
+    ]);
     expect(storage.values).toEqual(before);
     storage.transaction = change;
-    expect(await newer.saveNote('甲', '甲的新笔记')).toBe(true);
+    expect(await newer.updateNote('甲', () => '甲的新笔记')).toBe(true);
     expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的新笔记', '乙：乙的笔记', '丙']);
   });
 });

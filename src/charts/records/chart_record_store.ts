@@ -93,12 +93,7 @@ export class ChartRecordStore {
     return isDuplicate ? 'duplicate' : 'success';
   }
 
-  /** Resolves to false if the chart isn't stored or saving fails. */
-  saveNote(id: string, notes: string): Promise<boolean> {
-    return this.updateNote(id, () => notes);
-  }
-
-  /** Saves a note based on the stored one, in one transaction. Resolves to false like `saveNote`. */
+  /** Saves a note based on the stored one, in one transaction. Resolves to false if the chart isn't stored or saving fails. */
   async updateNote(id: string, change: (stored?: string) => string): Promise<boolean> {
     if (!this.findById(id)) return false;
     return this.updateOne(id, async (values) => values.put(NOTE_KEY_PREFIX + id, change(await noteIn(values, id))));
