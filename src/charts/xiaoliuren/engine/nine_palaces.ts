@@ -1,4 +1,5 @@
 import { mod } from '../../../calendar_core/core/numbers';
+import { flyStarNumbers } from '../../../calendar_core/day/nine_stars';
 import type { XiaoliurenDaojiaGuaXiang } from './daojia';
 import { DAOJIA_PALACES, PALACES, trigramOfPalaces } from './palaces';
 
@@ -16,7 +17,6 @@ export interface JiugongCell {
 }
 
 const STARS = ['贪狼', '巨门', '禄存', '文昌', '廉贞', '武曲', '破军', '左辅', '右弼'];
-const LUO_SHU = [4, 9, 2, 3, 5, 7, 8, 1, 6];
 const TRIGRAMS = '巽离坤震中兑艮坎乾';
 const RANKS = ['文臣', '文佐', '武佐', '文佐', '君', '武佐', '武佐', '文佐', '武臣'];
 
@@ -26,11 +26,12 @@ export function jiugongCells(chart: XiaoliurenDaojiaGuaXiang, centerStar: number
   // The outer cells run backwards from 天宫 and forwards from 地宫. 人宫 is in the center.
   const indexes = [heaven, earth + 3, heaven - 2, heaven - 1, man, earth + 1, earth + 2, heaven - 3, earth];
   const palaces = indexes.map((index) => DAOJIA_PALACES[mod(index, 6)]);
+  const stars = flyStarNumbers(centerStar);
   return palaces.map(({ name }, cell) => ({
     liushen: name,
     sangongjuxiang: cell % 4 ? '' : trigramOfPalaces(...palaces.slice((cell / 4) * 3, (cell / 4) * 3 + 3)),
     junchenzuoshi: RANKS[cell],
-    jiugongfeixing: STARS[mod(centerStar + LUO_SHU[cell] - 6, 9)],
+    jiugongfeixing: STARS[stars[cell] - 1],
     bagua: TRIGRAMS[cell],
   }));
 }
