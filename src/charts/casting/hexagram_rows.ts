@@ -23,7 +23,7 @@ export interface LiuyaoHexagram {
   /** The classical text: a judgment, then a sentence for each line. */
   YaoCi: string;
   /** From the bottom line up. */
-  Yao: LiuyaoLine[];
+  Yao: readonly LiuyaoLine[];
 }
 
 export interface LiuyaoLine {
@@ -54,7 +54,6 @@ export interface LiuyaoFuShen {
   NaYin: string;
 }
 
-/** Returns a copy of the row, so that each chart has its own lines. */
-export function findLiuyaoHexagramRow(name: string): LiuyaoHexagram {
-  return structuredClone((rows as unknown as Record<string, LiuyaoHexagram>)[hexagramNamed(name).id]);
-}
+/** Returns the row of a hexagram, which all charts share. */
+export const findLiuyaoHexagramRow = (name: string) =>
+  (rows as unknown as Record<string, LiuyaoHexagram>)[hexagramNamed(name).id];
