@@ -1,7 +1,6 @@
 import { toRadians } from '../core/numbers';
 import { moonSeries, nutationShort } from '../core/series';
 import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './coordinates';
-import { moonGeocentric } from './sun_moon_places';
 
 export interface TruePointFlags {
   /** Nonzero for true nodes, where the Moon crosses the ecliptic, 0 for mean nodes. */
@@ -98,7 +97,7 @@ function lunarApsisPassage(perigee: boolean, t: number): Passage {
   return { longitude: moonLongitude(time), t: time };
 }
 
-const moonLongitude = (t: number) => moonGeocentric(t, { latitude: 0, distance: 0 }).longitude;
+const moonLongitude = (t: number) => normalizeRadians(moonSeries(0, -1, t));
 
 /** Returns five consecutive passages around a time. `passageNear` finds the one near `t`. */
 function passagesAround(ttDays: number, passageNear: (t: number) => Passage): Passage[] {
