@@ -24,7 +24,7 @@ interface FormPickerRowProps {
   label: string;
   value?: ReactNode;
   placeholder?: string;
-  onClick?: () => void;
+  onClick: () => void;
 }
 
 /** A row with a value, which the user can tap to change it. */
@@ -88,7 +88,7 @@ const DigitsRow = ({ placeholder = '请输入数字', maxLength, randomMax, onCh
   />
 );
 
-export function FormSwitch(props: { label: string; hint?: string; checked: boolean; onChange: (on: boolean) => void }) {
+export function FormSwitch(props: { label: string; checked: boolean; onChange: (on: boolean) => void }) {
   return (
     <div className={styles.switch}>
       <SwitchRow {...props} />

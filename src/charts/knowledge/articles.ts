@@ -178,8 +178,7 @@ export function knowledgeArticleById(id: string): KnowledgeArticle {
   const { title, topic, parts } = DRAFTS[index];
   const blocks = parts.map(({ type, content }, i): KnowledgeBlock => {
     const anchor = `section-${parts.slice(0, i + 1).filter((part) => part.type === 'heading').length}`;
-    const own = structuredClone(content);
-    return { id: blockId(i), type, position: i + 1, content: type === 'heading' ? { ...own, anchor } : own };
+    return { id: blockId(i), type, position: i + 1, content: type === 'heading' ? { ...content, anchor } : content };
   });
   const [topicName, color] = topic;
   const content = { topicId: `topic_00${index + 1}`, topicName, color };
