@@ -1,6 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { application, button, DESKTOP, FORM_FACTORS, openWindow, PHONE, storePreferences } from './harness';
+import {
+  application,
+  button,
+  DESKTOP,
+  FORM_FACTORS,
+  openWindow,
+  PHONE,
+  storePreferences,
+  waitForFocus,
+} from './harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);
@@ -12,6 +21,8 @@ test.each(FORM_FACTORS)('signs in a new phone number with an SMS code, and signs
   const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
   const page = await openLogin(size);
   await page.getByLabel('手机号').fill(phone);
+  await page.keyboard.press('Enter');
+  await waitForFocus(page.getByLabel('验证码'));
   await button(page, '获取验证码').click();
   await page.getByText(/请.*用户协议/).waitFor();
   expect(application.smsCode(phone)).toBe('');

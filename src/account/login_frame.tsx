@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, type ReactNode, useState, useSyncExternalStore } from 'react';
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { openAgreement } from '../home/information/open_agreement';
@@ -42,6 +42,7 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
         <form
           className={styles.form}
           noValidate
+          onKeyDown={focusEmptySecondField}
           onSubmit={(event) => {
             event.preventDefault();
             onSubmit();
@@ -52,6 +53,14 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
       </main>
     </div>
   );
+}
+
+/** Enter in the phone number leads to the field below it while that is empty. Otherwise it submits the form. */
+function focusEmptySecondField(event: KeyboardEvent<HTMLFormElement>) {
+  const [first, second] = event.currentTarget.querySelectorAll('input');
+  if (event.key !== 'Enter' || event.target !== first || second.value) return;
+  event.preventDefault();
+  second.focus();
 }
 
 export const LoginGreeting = observer(function LoginGreeting() {
