@@ -26,6 +26,7 @@ const createForm = () =>
       {
         key: 'selectedJuShu',
         label: '局数选择',
+        summaryLabel: '局数',
         options: JU_CHOICES,
         colorOf: (ju) => (ju.startsWith('阴') ? 'var(--fire-small)' : undefined),
         shown: ({ definitionMethod }) => definitionMethod === '自选局数',
