@@ -52,7 +52,7 @@ export const FollowingPostCard = observer(function FollowingPostCard({ post }: {
         <img src={post.cover} alt="" loading="lazy" decoding="async" onError={onError} />
       ) : (
         <div className={styles.textPreview} data-variant={colorVariantOf(title)}>
-          <p>{summaryOf(post)}</p>
+          <p>{summaryOf(post) || title}</p>
         </div>
       )}
       <CardFooter post={post} />
