@@ -35,7 +35,7 @@ export const PostAuthorLine = observer(function PostAuthorLine({ author }: { aut
   const { nickname, avatar } = useAuthor(author);
   return (
     <span className={styles.author}>
-      <Avatar src={avatar} size={20} />
+      <Avatar src={avatar} size={20} name={nickname} />
       <span>{nickname}</span>
     </span>
   );

@@ -76,7 +76,7 @@ const PeopleStrip = observer(function PeopleStrip({ state }: { state: FollowingF
       </button>
       {state.people.map(({ id, nickname, avatar }) => (
         <button key={id} type="button" aria-pressed={id === state.selected} onClick={() => state.select(id)}>
-          <Avatar src={avatar} size={60} />
+          <Avatar src={avatar} size={60} name={nickname} />
           <span>{nickname}</span>
         </button>
       ))}
