@@ -13,7 +13,7 @@ export async function deleteDatabases() {
   await Promise.all(DATABASES.map(remove));
 }
 
-type TableOperation<T> = (table: IDBObjectStore) => { result: T };
+type TableOperation<T> = (table: IDBObjectStore) => Promise<T>;
 
 /**
  * A table of the browser's storage. Reconnects after the browser has closed the connection: when the user clears the
@@ -29,8 +29,8 @@ export class IndexedDbTable {
   ) {}
 
   /**
-   * Runs an operation in a transaction. Resolves when that is committed, to the result of the returned request. On a
-   * full device, retries for as long as space can be freed.
+   * Runs an operation in a transaction, and resolves to its result when that is committed. Nothing is stored if the
+   * operation fails. On a full device, retries for as long as space can be freed.
    */
   async run<T>(mode: IDBTransactionMode, operation: TableOperation<T>): Promise<T> {
     try {
@@ -54,10 +54,12 @@ export class IndexedDbTable {
       await this.close(); // not every browser reports that it has closed the connection
       return this.beginTransaction(mode);
     });
-    const request = operation(transaction.objectStore(this.table));
+    const result = operation(transaction.objectStore(this.table));
+    result.catch(() => transaction.abort());
     return new Promise((resolve, reject) => {
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () => reject(transaction.error);
+      transaction.oncomplete = () => resolve(result);
+      // An operation that fails aborts the transaction without an error, and rejects itself.
+      transaction.onabort = () => (transaction.error ? reject(transaction.error) : resolve(result));
     });
   }
 
@@ -89,3 +91,9 @@ export class IndexedDbTable {
     });
   }
 }
+
+/** Resolves to the result of a request. A failed one aborts the whole transaction, and nothing waits for it any more. */
+export const resultOf = <T>(request: IDBRequest<T>) =>
+  new Promise<T>((resolve) => {
+    request.onsuccess = () => resolve(request.result);
+  });

@@ -1,6 +1,6 @@
 import { log } from '../log';
 import { randomId } from '../random_id';
-import { IndexedDbTable } from './indexed_db_table';
+import { IndexedDbTable, resultOf } from './indexed_db_table';
 
 const PREFIX = 'local:';
 const DAY = 24 * 60 * 60 * 1000;
@@ -60,13 +60,13 @@ class LocalMedia {
 
   private async store(url: string, bytes: ArrayBuffer, type: string) {
     const stored: StoredFile = { bytes, type, addedAt: Date.now() };
-    await this.files.run('readwrite', (table) => table.put(stored, url));
+    await this.files.run('readwrite', (table) => resultOf(table.put(stored, url)));
   }
 
   async read(url: string): Promise<Blob | undefined> {
     await this.whenReady(url);
     if (this.memoryOnly.has(url)) return this.memoryOnly.get(url);
-    const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => table.get(url));
+    const stored = await this.files.run<StoredFile | undefined>('readonly', (table) => resultOf(table.get(url)));
     if (!stored) return this.shown.get(url)?.file;
     return 'file' in stored ? stored.file : new Blob([stored.bytes], { type: stored.type });
   }
@@ -85,7 +85,7 @@ class LocalMedia {
       const file = this.memoryOnly.get(url);
       if (file) await this.save(url, file);
     }
-    const stored = new Set(await this.files.run('readonly', (table) => table.getAllKeys()));
+    const stored = new Set(await this.files.run('readonly', (table) => resultOf(table.getAllKeys())));
     return new Set(findLocalMediaUrls(text).filter((url) => !stored.has(url))).size;
   }
 
@@ -117,13 +117,13 @@ class LocalMedia {
    */
   async deleteUnused(texts: () => Promise<string[]>, now = Date.now()) {
     try {
-      const urls = (await this.files.run('readonly', (table) => table.getAllKeys())) as string[];
+      const urls = (await this.files.run('readonly', (table) => resultOf(table.getAllKeys()))) as string[];
       const used = new Set(this.shown.keys());
       if (urls.every((url) => used.has(url))) return; // there can be many texts
       for (const text of await texts()) for (const url of findLocalMediaUrls(text)) used.add(url);
       for (const url of urls.filter((url) => !used.has(url))) {
-        const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => table.get(url));
-        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => table.delete(url));
+        const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => resultOf(table.get(url)));
+        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => resultOf(table.delete(url)));
       }
     } catch (error) {
       log.warn('清理媒体文件失败', error);

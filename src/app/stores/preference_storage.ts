@@ -1,4 +1,4 @@
-import { IndexedDbTable } from './indexed_db_table';
+import { IndexedDbTable, resultOf } from './indexed_db_table';
 
 export type PreferenceValue = string | boolean | number | string[];
 
@@ -74,48 +74,26 @@ export class MemoryStorage implements PreferenceStorage {
 export class IndexedDbStorage implements PreferenceStorage {
   private readonly table = new IndexedDbTable('lumivar', 'preferences');
 
-  async readAll(before?: string) {
+  readAll(before?: string) {
     const range = before === undefined ? undefined : IDBKeyRange.upperBound(before, true);
-    let reading: Promise<Map<string, PreferenceValue>>;
-    await this.table.run('readonly', (table) => {
-      reading = readRange(table, range);
-      return NOTHING;
-    });
-    return reading!;
+    return this.table.run('readonly', (table) => readRange(table, range));
   }
 
   read(key: string) {
-    return this.table.run<PreferenceValue | undefined>('readonly', (table) => table.get(key));
+    return this.table.run<PreferenceValue | undefined>('readonly', (table) => resultOf(table.get(key)));
   }
 
-  async write(key: string, value?: PreferenceValue) {
-    await this.table.run<unknown>('readwrite', (table) => {
-      const writing = value === undefined ? table.delete(key) : table.put(value, key);
+  write(key: string, value?: PreferenceValue) {
+    return this.table.run('readwrite', async (table) => {
+      valuesOf(table).put(key, value);
       table.transaction.commit(); // persists the value even if the page is closed immediately
-      return writing;
     });
   }
 
-  async transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
-    let result: Promise<T>;
-    let failure: unknown;
-    try {
-      await this.table.run('readwrite', (table) => {
-        result = callback(valuesOf(table));
-        result.catch((error) => {
-          failure = error;
-          table.transaction.abort();
-        });
-        return NOTHING;
-      });
-    } catch (error) {
-      throw failure ?? error;
-    }
-    return result!;
+  transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
+    return this.table.run('readwrite', (table) => callback(valuesOf(table)));
   }
 }
-
-const NOTHING = { result: undefined };
 
 const valuesOf = (table: IDBObjectStore): PreferenceTransaction => ({
   get: (key) => resultOf(table.get(key)),
@@ -130,9 +108,3 @@ async function readRange(table: IDBObjectStore, range?: IDBKeyRange): Promise<Ma
   const [keys, values] = await Promise.all([resultOf(table.getAllKeys(range)), resultOf(table.getAll(range))]);
   return new Map(keys.map((key, i) => [String(key), values[i]]));
 }
-
-/** A failed request aborts the whole transaction, and nothing waits for its result any more. */
-const resultOf = <T>(request: IDBRequest<T>) =>
-  new Promise<T>((resolve) => {
-    request.onsuccess = () => resolve(request.result);
-  });
