@@ -28,11 +28,11 @@ const ray = (turn: number, inner: number, outer: number, style = '') => {
   return `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" ${style}/>`;
 };
 /** Places texts evenly on a ring, their tops facing outwards. */
-const ringOf = (texts: readonly string[], radius: number, size: number, style = '') =>
+const ringOf = (texts: readonly string[], radius: number, size: number) =>
   texts
     .map((text, i) => {
       const turn = (i / texts.length) * 360;
-      return `<text transform="rotate(${turn}) translate(0 ${-radius})" font-size="${size}" ${style}>${text}</text>`;
+      return `<text transform="rotate(${turn}) translate(0 ${-radius})" font-size="${size}">${text}</text>`;
     })
     .join('');
 

@@ -8,11 +8,10 @@ interface AutoScrollListProps {
   current: number;
   /** Whether the current row is also highlighted. */
   highlighted?: boolean;
-  onSelect?: (row: number) => void;
 }
 
 /** Scrollable list that keeps its current row in the middle. Hidden if the page has only one column. */
-export function AutoScrollList({ label, rows, current, highlighted = true, onSelect }: AutoScrollListProps) {
+export function AutoScrollList({ label, rows, current, highlighted = true }: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
   useLayoutEffect(() => {
     const element = list.current!;
@@ -28,13 +27,7 @@ export function AutoScrollList({ label, rows, current, highlighted = true, onSel
     <ul ref={list} className={styles.list} aria-label={label}>
       {rows.map((row, i) => (
         <li key={i} aria-current={(highlighted && i === current) || undefined}>
-          {onSelect ? (
-            <button type="button" onClick={() => onSelect(i)}>
-              {row}
-            </button>
-          ) : (
-            row
-          )}
+          {row}
         </li>
       ))}
     </ul>

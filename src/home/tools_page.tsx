@@ -11,7 +11,7 @@ import { EmptyState } from '../app/ui/status';
 import { isWide, useLayout } from '../app/ui/use_layout';
 import { LiurenBoardPage } from '../charts/daliuren/liuren_board_page';
 import { MethodIcon } from '../charts/method_icon';
-import { chartMethods, type MethodEntry } from '../charts/methods';
+import { chartMethods } from '../charts/methods';
 import { openMethod } from '../charts/open_method';
 import { ComingSoonPage } from './coming_soon_page';
 import { CompassPage } from './compass/compass_page';
@@ -76,7 +76,7 @@ export function MethodCataloguePage() {
       title="术数"
       actions={<IconButton icon="more" label="工具" onClick={() => openPage(<ToolList />, { title: '工具' })} />}
     >
-      <MethodGrid methods={METHODS} />
+      <MethodGrid />
     </Page>
   );
 }
@@ -116,7 +116,7 @@ function WideMethodToolPage({ search }: { search: [ToolSearch, (search: ToolSear
       {query.trim() ? (
         <SearchResults query={query.trim()} tools={tools} />
       ) : tab === 0 ? (
-        <MethodGrid methods={METHODS} />
+        <MethodGrid />
       ) : (
         <ToolRows tools={tools} />
       )}
@@ -155,10 +155,10 @@ function SearchResults({ query, tools }: { query: string; tools: ToolEntry[] }) 
   );
 }
 
-function MethodGrid({ methods }: { methods: readonly MethodEntry[] }) {
+function MethodGrid() {
   return (
     <ul className={styles.grid}>
-      {methods.map((method, i) => (
+      {METHODS.map((method, i) => (
         <li key={method.kind.code} style={{ animationDelay: `${i * 45}ms` }}>
           <button type="button" className={styles.tile} onClick={() => openMethod(method)}>
             <span className={styles.image}>

@@ -62,12 +62,12 @@ async function storeProfile({ data }: ApiResponse<UserProfile>) {
 }
 
 /** Signs out on this device immediately. The server is notified in the background, or when the device is online again. */
-export async function signOut(successMessage = '已退出登录') {
+export async function signOut() {
   const { accessToken, refreshToken } = TokenStorage;
   if (accessToken && refreshToken) await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
   await session.logout();
   pages.signOut();
-  ToastService.success(successMessage);
+  ToastService.success('已退出登录');
   void revokeSignedOutSessions();
 }
 

@@ -115,7 +115,7 @@ class LocalMedia {
    * Deletes files that no text refers to. Keeps those that this page has shown and those of the last day, which may
    * belong to a text that the device had no room for.
    */
-  async deleteUnused(texts: () => Promise<string[]>, now = Date.now()) {
+  async deleteUnused(texts: () => Promise<string[]>) {
     try {
       const urls = (await this.files.run('readonly', (table) => resultOf(table.getAllKeys()))) as string[];
       const used = new Set(this.shown.keys());
@@ -123,7 +123,7 @@ class LocalMedia {
       for (const text of await texts()) for (const url of findLocalMediaUrls(text)) used.add(url);
       for (const url of urls.filter((url) => !used.has(url))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => resultOf(table.get(url)));
-        if (now - addedAt > DAY) await this.files.run('readwrite', (table) => resultOf(table.delete(url)));
+        if (Date.now() - addedAt > DAY) await this.files.run('readwrite', (table) => resultOf(table.delete(url)));
       }
     } catch (error) {
       log.warn('清理媒体文件失败', error);
