@@ -2,7 +2,7 @@ import { openDialog, openSheet } from '../app/shell/open';
 import { currentLayout } from '../app/ui/use_layout';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { DateTimePickerPanel, DateTimePickerSheet } from './picker_dialogs';
-import { defaultCalendarMode, usesSimplePicker } from './picker_settings';
+import { usesSimplePicker } from './picker_settings';
 import type { PickerPurpose } from './picker_state';
 import { YearPickerDialog } from './year_picker';
 
@@ -21,20 +21,19 @@ export function pickDateTimeByCalendarSettings(
   initial: LocalDateTime,
   purpose?: PickerPurpose,
 ): Promise<LocalDateTime | undefined> {
-  const picker = { initial, purpose, mode: defaultCalendarMode() };
+  const picker = { initial, purpose };
   const layout = currentLayout();
   if (layout === 'desktop') return openDialog(<DateTimePickerPanel {...picker} size="standard" />, { label: LABEL });
-  if (layout === 'tablet') return openDialog(<DateTimePickerPanel {...picker} size="compact" />, { label: LABEL });
+  if (layout === 'tablet') return showDateTimePickerDialog(initial, purpose);
   if (!usesSimplePicker()) return openSheet(<DateTimePickerSheet {...picker} />, { label: LABEL });
   return openDialog(<DateTimePickerPanel {...picker} size="simple" />, { label: LABEL, transition: 'zoom' });
 }
 
 /** Opens the compact picker. */
 export const showDateTimePickerDialog = (initial: LocalDateTime, purpose?: PickerPurpose) =>
-  openDialog<LocalDateTime>(
-    <DateTimePickerPanel initial={initial} purpose={purpose} mode={defaultCalendarMode()} size="compact" />,
-    { label: LABEL },
-  );
+  openDialog<LocalDateTime>(<DateTimePickerPanel initial={initial} purpose={purpose} size="compact" />, {
+    label: LABEL,
+  });
 
 /** Lets the user select a year from 1 to 9999. */
 export function openYearPicker(initial: number): Promise<number | undefined> {

@@ -12,6 +12,7 @@ import { confirmUnlikelyYear } from './confirm_unlikely_year';
 import { FORMAT_MESSAGE, type ParsedDateTime } from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
+import { defaultCalendarMode } from './picker_settings';
 import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type PickerPurpose } from './picker_state';
 import {
   DateWheels,
@@ -26,7 +27,6 @@ import { focusFirstWheel, useAutoFocusWheel } from './wheel_column';
 
 interface PickerProps {
   initial: LocalDateTime;
-  mode: CalendarMode;
   purpose?: PickerPurpose;
 }
 
@@ -50,11 +50,10 @@ const DIALOGS = {
 /** Date-time picker in a dialog. A chip in the header changes the calendar. */
 export const DateTimePickerPanel = observer(function DateTimePickerPanel({
   initial,
-  mode,
   purpose,
   size,
 }: PickerProps & { size: keyof typeof DIALOGS }) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, purpose));
+  const state = useScreen(() => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose));
   const close = useClose();
   const panel = useAnimatedHeight(state.mode);
   useKeyboard(panel, state);
@@ -89,7 +88,7 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
         </Button>
         <Button onClick={() => close()}>取消</Button>
       </div>
-      <TrueSolarTimeButton state={state} purpose={purpose} />
+      <TrueSolarTimeButton state={state} />
     </form>
   );
 });
@@ -97,8 +96,8 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
 const SHEET_WHEELS: WheelStyle = { rowHeight: 44, height: 204, fontSize: 16 };
 
 /** Date-time picker in a bottom sheet. Tabs change the calendar, and a date can be typed. */
-export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, mode, purpose }: PickerProps) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, mode, purpose));
+export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, purpose }: PickerProps) {
+  const state = useScreen(() => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose));
   const close = useClose();
   const wheels = useRef<HTMLFormElement>(null);
   useKeyboard(wheels, state);
@@ -128,7 +127,7 @@ export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initi
       <form ref={wheels} className={styles.all} onSubmit={accept}>
         <PickerBody state={state} wheelStyle={SHEET_WHEELS} oneRow />
       </form>
-      <TrueSolarTimeButton state={state} purpose={purpose} />
+      <TrueSolarTimeButton state={state} />
     </div>
   );
 });
@@ -207,12 +206,8 @@ function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | str
 }
 
 /** Applies the current true solar time, or goes back to clock time. Also shows which one is set, since the wheels don't. */
-const TrueSolarTimeButton = observer(function TrueSolarTimeButton(props: {
-  state: DateTimePickerPanelState;
-  purpose?: PickerPurpose;
-}) {
-  const { state, purpose } = props;
-  const { trueSolarLoading } = state;
+const TrueSolarTimeButton = observer(function TrueSolarTimeButton({ state }: { state: DateTimePickerPanelState }) {
+  const { trueSolarLoading, purpose } = state;
   const applySolarTime = async () => {
     state.setTrueSolarLoading(true);
     const moment = await fetchCurrentTrueSolarTime(() => !state.life.ended);
