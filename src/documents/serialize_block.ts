@@ -1,7 +1,7 @@
 import type { JsonObject } from '../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 
-/** Serializes a block, without the timestamps that the document adds. */
+/** Serializes a block for `JSON.stringify`, which omits undefined values. The document adds timestamps. */
 export function serializeBlock(block: PostBlock, position: number) {
   const [type, content] = contentOf(block);
   return { id: block.id, type, position, content };
@@ -18,22 +18,20 @@ function contentOf(block: PostBlock): [type: string, content: JsonObject] {
       return ['bulleted_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
     case 'numberedList':
       return ['numbered_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
-    case 'highlight': {
-      const { runs, align, backgroundColor } = block;
-      return ['code_block', { content: textRunsToJson(runs, align), ...omitUndefined({ backgroundColor }) }];
-    }
+    case 'highlight':
+      return [
+        'code_block',
+        { content: textRunsToJson(block.runs, block.align), backgroundColor: block.backgroundColor },
+      ];
     case 'divider':
       return ['divider', { style: 'line' }];
     case 'image': {
       const { url, alt = imageAltFromUrl(url), width, height, align } = block;
-      return [
-        'image',
-        { url, alt, caption: [], ...omitUndefined({ width: truncate(width), height: truncate(height), align }) },
-      ];
+      return ['image', { url, alt, caption: [], width: truncate(width), height: truncate(height), align }];
     }
     case 'audio': {
       const { url, duration, caption } = block;
-      return ['audio', { url, ...omitUndefined({ duration }), caption: caption ? [{ text: caption }] : [] }];
+      return ['audio', { url, duration, caption: caption ? [{ text: caption }] : [] }];
     }
     case 'divinationRecord': {
       const { recordId, embedMode } = block;
@@ -43,7 +41,7 @@ function contentOf(block: PostBlock): [type: string, content: JsonObject] {
       const { topicId, topicName, colour } = block;
       const styles = colour ? [{ type: 'color', value: colour }] : undefined;
       const text = topicName ? `# ${topicName}` : '#';
-      return ['paragraph', { text: [{ text, ...omitUndefined({ styles }), topic: { topicId, topicName } }] }];
+      return ['paragraph', { text: [{ text, styles, topic: { topicId, topicName } }] }];
     }
     case 'mention': {
       const { userId, nickname } = block;
@@ -58,7 +56,7 @@ function recordData({ title = '', shushu, resultData, ...record }: DivinationRec
   if (!shushu && !resultData) return {};
   const divinationDatetime = record.divinationDatetime || undefined;
   const divinationParams = record.divinationParams.length ? record.divinationParams : undefined;
-  return { recordData: { title, shushu, ...omitUndefined({ divinationDatetime, divinationParams, resultData }) } };
+  return { recordData: { title, shushu, divinationDatetime, divinationParams, resultData } };
 }
 
 /** Serializes runs without trailing line breaks. The alignment is stored with the first run. */
@@ -74,12 +72,10 @@ function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
     const topic = topicId !== undefined && topicName !== undefined;
     return {
       text,
-      ...omitUndefined({
-        styles: styles.length ? styles : undefined,
-        link: link || undefined,
-        mention: mention ? { userId: mentionUserId, nickname: mentionNickname } : undefined,
-        topic: topic ? { topicId, topicName } : undefined,
-      }),
+      styles: styles.length ? styles : undefined,
+      link: link || undefined,
+      mention: mention ? { userId: mentionUserId, nickname: mentionNickname } : undefined,
+      topic: topic ? { topicId, topicName } : undefined,
     };
   });
 }
@@ -93,6 +89,3 @@ function withoutTrailingBreaks(runs: TextAttributes[]): TextAttributes[] {
 const imageAltFromUrl = (url: string) => url.slice(url.lastIndexOf('/') + 1);
 
 const truncate = (size?: number) => (size === undefined ? undefined : Math.trunc(size));
-
-const omitUndefined = (values: JsonObject) =>
-  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));
