@@ -15,14 +15,9 @@ export const deleteInBatches = (
   signal?: AbortSignal,
 ) => runInBatches(database, sql`DELETE FROM ${sql.table(table)} WHERE ${batchOf(table, key, condition)}`, signal);
 
-/** Updates rows in the same way. The change must make `condition` false for them. */
-export const updateInBatches = (
-  database: Database,
-  table: string,
-  key: string,
-  condition: Condition,
-  change: RawBuilder<unknown>,
-) => runInBatches(database, sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${batchOf(table, key, condition)}`);
+/** Updates rows with an `id` in the same way. The change must make `condition` false for them. */
+export const updateInBatches = (database: Database, table: string, condition: Condition, change: RawBuilder<unknown>) =>
+  runInBatches(database, sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${batchOf(table, 'id', condition)}`);
 
 function batchOf(table: string, key: string, condition: Condition) {
   const id = sql.ref(key);

@@ -91,8 +91,7 @@ export function commentRoutes({ database, auth }: ContentServices) {
 export async function deleteComment(database: Database, { id, parent_id }: { id: number; parent_id: number | null }) {
   const deletedAt = now();
   const visibleReplies = sql<boolean>`parent_id = ${id} AND deleted_at IS NULL`;
-  const deleteReplies = () =>
-    updateInBatches(database, 'comments', 'id', visibleReplies, sql`deleted_at = ${deletedAt}`);
+  const deleteReplies = () => updateInBatches(database, 'comments', visibleReplies, sql`deleted_at = ${deletedAt}`);
   await deleteReplies(); // first, so that an interrupted request can be repeated
   const visible = database.updateTable('comments').where('id', '=', id).where('deleted_at', 'is', null);
   const { numUpdatedRows } = await visible.set({ deleted_at: deletedAt }).executeTakeFirst();

@@ -47,7 +47,7 @@ export function notificationRoutes({ database, auth }: ContentServices) {
   routes.put('/notifications/read-all', async (c) => {
     const { id } = await requireActor(auth, c, 'userId');
     const unread = sql<boolean>`user_id = ${id} AND read_at IS NULL`;
-    await updateInBatches(database, 'notifications', 'id', unread, sql`read_at = ${now()}`);
+    await updateInBatches(database, 'notifications', unread, sql`read_at = ${now()}`);
     return communityResponse(c, true);
   });
 

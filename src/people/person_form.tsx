@@ -88,7 +88,7 @@ const PersonForm = observer(function PersonForm({ person, group, unsaved }: Pers
             hint={state.birthDate && timeStandardLabel(state.birthDate)}
             onClick={pickTime}
           />
-          <RegionField label="出生地点" place={state.place} onChange={(value) => state.set('place', value)} />
+          <RegionField place={state.place} onChange={(value) => state.set('place', value)} />
           <PickerField
             label={wide ? '分组标签' : '标签'}
             icon="tag"

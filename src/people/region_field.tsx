@@ -12,20 +12,19 @@ import styles from './region_field.module.css';
 import { type RegionCodes, RegionPickerState, type RegionSelection } from './region_picker_state';
 
 interface RegionFieldProps {
-  label: string;
   place: BirthPlace;
   onChange: (place: RegionSelection) => void;
 }
 
-/** Shows a place with its coordinates, and lets the user select another one. */
-export function RegionField({ label, place, onChange }: RegionFieldProps) {
+/** Shows a birthplace with its coordinates, and lets the user select another one. */
+export function RegionField({ place, onChange }: RegionFieldProps) {
   const pick = async () => {
     const picked = await pickRegion(place);
     if (picked) onChange(picked);
   };
   return (
     <PickerField
-      label={label}
+      label="出生地点"
       icon="location"
       value={place.fullAddress}
       placeholder="请选择地区"
