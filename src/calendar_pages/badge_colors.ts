@@ -1,3 +1,5 @@
+import { trigrams } from '../charts/casting/hexagrams';
+
 /** Text and fill color of a badge, the same in both themes. */
 export interface BadgeColors {
   text: string;
@@ -14,17 +16,6 @@ const ELEMENTS: Record<string, BadgeColors> = {
   土: { text: '#5d4037', fill: '#efebe9' },
   火: RED,
   水: BLUE,
-};
-
-const TRIGRAM_ELEMENTS: Record<string, string> = {
-  乾: '金',
-  兑: '金',
-  震: '木',
-  巽: '木',
-  坤: '土',
-  艮: '土',
-  离: '火',
-  坎: '水',
 };
 
 const HOUSE_POSITIONS: Record<string, BadgeColors> = {
@@ -51,7 +42,8 @@ export function elementColors(text: string): BadgeColors {
   return element ? ELEMENTS[element] : PLAIN;
 }
 
-export const trigramColors = (name: string): BadgeColors => elementColors(TRIGRAM_ELEMENTS[name] ?? '');
+export const trigramColors = (name: string): BadgeColors =>
+  elementColors(trigrams.find((trigram) => trigram.name === name)?.element ?? '');
 
 /** Returns the colors for what a star means in a house, such as 桃花位. */
 export const housePositionColors = (word: string): BadgeColors => HOUSE_POSITIONS[word] ?? PLAIN;
