@@ -22,6 +22,7 @@ export class CoinToss {
   /** Tosses the coins, and reports the throw a moment after they land, so that the user sees it. */
   toss() {
     if (this.tossing) return;
+    haptic('medium');
     const randomBytes = crypto.getRandomValues(new Uint8Array(3));
     this.halfTurns = this.halfTurns.map((turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2));
     if (prefersReducedMotion()) {
@@ -29,7 +30,6 @@ export class CoinToss {
       return;
     }
     this.tossing = true;
-    this.life.after(540, () => haptic('light'));
     this.life.after(800, this.finish);
   }
 

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { haptic } from '../../app/platform/haptic';
 import { confirmDialog } from '../../app/shell/dialogs';
 import { useScreen } from '../../app/ui/use_screen';
 import { HexagramEditor } from '../forms/hexagram_editor';
@@ -20,9 +21,9 @@ export const CoinTossPanel = observer(function CoinTossPanel({ throws, onThrow, 
   const coins = useScreen(() => new CoinToss(onThrow));
   const { lines, dongYao } = linesOfThrows(throws);
   const tap = async () => {
-    if (throws.length < 6) coins.toss();
-    else if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', confirmLabel: '重新摇卦' }))
-      onRestart();
+    if (throws.length < 6) return coins.toss();
+    haptic('medium');
+    if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', confirmLabel: '重新摇卦' })) onRestart();
   };
   return (
     <div ref={scrollIntoView} className={styles.toss}>
