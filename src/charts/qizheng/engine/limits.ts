@@ -113,9 +113,8 @@ function limitPoint(
 ): LimitPoint {
   const { settings, system } = facts;
   let current = 0;
-  let spent = age;
-  while (current < 12 && spent >= years[current]) spent -= years[current++];
-  current %= 12;
+  let spent = age % sumWidths(years, 0, 12);
+  while (current < 11 && spent >= years[current]) spent -= years[current++];
 
   // This theme omits the part of the first palace beyond the point of life.
   const isRenDun = settings.theme === '壬遁七政';

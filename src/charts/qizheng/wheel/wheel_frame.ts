@@ -2,7 +2,7 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
 import { toPalaceRing } from '../engine/chart_system';
 import { heavenPlateTurnsByMinute } from '../engine/life_body';
-import { branchAt, branchIndex, MANSIONS, PALACES } from '../engine/tables';
+import { branchAt, branchIndex, MANSIONS, PALACES, sumWidths } from '../engine/tables';
 
 /** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
 export interface Sector {
@@ -97,9 +97,10 @@ export class WheelFrame {
     return this.sector(this.lifeBranch + place).from + (this.isRenDun ? this.turnToMao : 0);
   }
 
-  /** Returns the angle of the limits some years after the birth. */
+  /** Returns the angle of the limits some years after the birth. After the last limit they start over. */
   ageAngle(years: number): number {
-    let rest = years;
+    const life = sumWidths(this.limitYears, 0, 12);
+    let rest = years > life ? years % life : years;
     for (const [place, length] of this.limitYears.entries()) {
       const { from, width } = this.limit(place);
       if (rest < length || place === 11) return from + (rest / length) * width;
