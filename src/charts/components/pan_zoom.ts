@@ -2,7 +2,7 @@ import { capturePointer } from '../../app/ui/drag';
 import { Lifetime } from '../../app/ui/lifetime';
 
 const MAX_SCALE = 3;
-const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };
+export const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };
 /** Pinch gestures rarely end at an exact scale. */
 const SNAP_RATIO = 0.95;
 const TRANSITION_MS = 300;

@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import { Lifetime } from '../../../app/ui/lifetime';
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
+import { DOUBLE_TAP } from '../../components/pan_zoom';
 import type { QizhengChartState } from '../chart_state';
 import { isShown } from '../engine/settings';
 import { openBodiesSheet, openPalaceShensha } from '../sheets';
@@ -16,7 +17,6 @@ interface PolarPoint {
   angle: number;
 }
 
-const DOUBLE_TAP_MS = 250;
 const LONG_PRESS_MS = 500;
 const MOVE_TOLERANCE_PX = 8;
 /** Distances from the center. */
@@ -92,7 +92,7 @@ export class WheelGestures {
   private onClick(event: MouseEvent) {
     if (this.longPressed) return;
     const point = this.toPolar(event);
-    this.cancelTap = this.life.after(DOUBLE_TAP_MS, () => this.onTap(point));
+    this.cancelTap = this.life.after(DOUBLE_TAP.milliseconds, () => this.onTap(point));
   }
 
   /** A right click acts as a long press. On touch screens the menu would only be in the way. */
