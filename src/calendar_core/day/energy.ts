@@ -27,7 +27,8 @@ export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: numb
   const sum = (weightOf: (pillar: Ganzhi) => number) => counted.reduce((total, pillar) => total + weightOf(pillar), 0);
   const stems = sum((pillar) => STEM_WEIGHTS[pillar.stem.index]);
   const branches = sum((pillar) => BRANCH_WEIGHTS[pillar.branch.index]);
-  return stems * (0.5 + balance / 2) + branches * (1 - balance / 2);
+  const percent = Math.round(balance * 100); // an integer, so that rounding errors don't move a score off a boundary
+  return (stems * (100 + percent) + branches * (200 - percent)) / 200;
 }
 
 /** Returns the band of a score. A score on a boundary belongs to the hotter band, one below all bands to the last. */
