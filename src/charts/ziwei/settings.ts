@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../app/json';
 import { preferences } from '../../app/stores/preferences';
 import type { DisplaySettings, SettingRow, SettingsSpec } from '../chart_page/display_settings';
 import type { ZiweiEngineConfig } from './engine/config';
@@ -92,6 +93,10 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
     ],
   },
 ];
+
+/** Whether leap months are split, so that it doesn't matter which month they count as. */
+export const isInactiveRule = (key: string, rules: JsonObject) =>
+  key === 'ziwei_leap_month_mode' && (rules.ziwei_leap_boundary_enabled ?? splitsLeapMonths) === true;
 
 /** Returns the engine's options from the settings of this device. */
 export function ziweiConfigOf(settings: DisplaySettings): ZiweiEngineConfig {
