@@ -66,6 +66,7 @@ export class PanZoom {
     private readonly content: HTMLElement,
     private readonly target: Zoomable,
     private readonly onDoubleTap?: () => void,
+    private readonly onTap?: () => void,
   ) {
     const { life } = this;
     life.listen<TouchEvent>(frame, 'touchstart', (event) => this.onTouchStart(event), { passive: false });
@@ -155,7 +156,7 @@ export class PanZoom {
       event.timeStamp - time < DOUBLE_TAP.milliseconds &&
       Math.hypot(event.clientX - x, event.clientY - y) < DOUBLE_TAP.distance;
     this.lastTap = { time: isSecond ? Number.NEGATIVE_INFINITY : event.timeStamp, x: event.clientX, y: event.clientY };
-    if (!isSecond) return;
+    if (!isSecond) return this.onTap?.();
     event.stopPropagation();
     this.onDoubleTap?.();
     const { transform } = this.target;

@@ -131,6 +131,7 @@ test('shows the mutagens that the selected palace gives and the relation of the 
   expect(nameRowsOf(board, 7).map(({ name }) => name)).toEqual(['兄弟', '交友', '父母', '父母']);
   expect(accessibleNameOf(board, 7)).toBe('父母癸酉，大限父母，流年交友，小限兄弟');
 
+  board.rememberPalace();
   board.tapPalace(2);
   board.undoTap();
   expect(board.palace).toBe(6);

@@ -148,8 +148,12 @@ export class ZiweiBoardState {
 
   /** Selects a palace, or deselects the selected one. */
   tapPalace(index: number) {
-    this.previousPalace = this.palace;
     this.updateSelection({ palace: index === this.palace ? undefined : index });
+  }
+
+  /** Called before each tap on the board, even beside the palaces. */
+  rememberPalace() {
+    this.previousPalace = this.palace;
   }
 
   /** Reverts the first tap of a double tap. */
