@@ -148,9 +148,9 @@ export class PanZoom {
     this.commitAfter(WHEEL_END_DELAY_MS);
   }
 
-  /** Zooms in at a double tap, or back to the default scale. Ignores controls that are tapped quickly. */
+  /** Zooms in at a double tap, or back to the default scale. Ignores the keyboard, and controls that are tapped quickly. */
   private onClick(event: MouseEvent) {
-    if ((event.target as Element).closest('[data-steady] button')) return;
+    if (event.detail === 0 || (event.target as Element).closest('[data-steady] button')) return;
     const { time, x, y } = this.lastTap;
     const isSecond =
       event.timeStamp - time < DOUBLE_TAP.milliseconds &&
