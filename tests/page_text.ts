@@ -34,5 +34,20 @@ export async function readPageText(page: Page): Promise<string> {
 }
 
 /** Waits until the top page or dialog contains a passage. Line breaks in `passage` count as spaces. */
-export const expectPageText = (page: Page, passage: string) =>
-  expect.poll(() => readPageText(page)).toContain(passage.trim().replace(/\s+/g, ' '));
+export function expectPageText(page: Page, passage: string) {
+  const expected = passage.trim().replace(/\s+/g, ' ');
+  return expect.poll(async () => inLines(closestPart(await readPageText(page), expected))).toBe(inLines(expected));
+}
+
+/** Returns the passage if the text contains it, otherwise the part of the text that begins and ends like it. */
+function closestPart(text: string, passage: string) {
+  if (text.includes(passage)) return passage;
+  const [beginning, end] = [passage.split(' '), passage.split(' ')];
+  while (!text.includes(beginning.join(' '))) beginning.pop();
+  const rest = text.slice(text.indexOf(beginning.join(' ')));
+  while (!rest.includes(end.join(' '))) end.shift();
+  return rest.slice(0, rest.lastIndexOf(end.join(' ')) + end.join(' ').length);
+}
+
+/** Gives each heading and control a line of its own, so that a failed test shows only those that differ. */
+const inLines = (text: string) => text.replace(/ (?=\[|#+ )/g, '\n');
