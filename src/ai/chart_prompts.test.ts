@@ -165,5 +165,14 @@ test.each(PROMPTS)('describes a whole chart of %s to the consultant', async (typ
   });
   const { prompt } = await createChartAttachment(record);
   const withoutLineTexts = prompt.replace(/^ {4}.*$/gm, '');
-  expect(withoutLineTexts.replace(/\s+/g, ' ')).toContain(text.replace(/\s+/g, ' '));
+  const [entries, expected] = [withoutLineTexts, text].map(entriesOf);
+  const start = entries.indexOf(expected[0]);
+  expect(entries.slice(start, start + expected.length)).toEqual(expected);
 });
+
+/** Returns the entries of a list, whatever its line breaks, so that a failed test shows only those that differ. */
+const entriesOf = (text: string) =>
+  text
+    .trim()
+    .replace(/\s+/g, ' ')
+    .split(/ (?=- |【)/);
