@@ -37,6 +37,7 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
   const title = `${form} 八字的月令`;
   const [author, fan] = await Promise.all([writer, reader].map(nicknameOf));
+  await writer.clock.setFixedTime(Date.now()); // 刚刚 becomes 1分钟前 on a busy machine otherwise
   await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');
 
   await button(reader, '社区').click();
