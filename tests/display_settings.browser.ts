@@ -77,6 +77,7 @@ test.each<Tested>([
   await button(page, '显示设置').click();
   const isEffective = (name: string) => !ineffective.split(/\s+/).includes(name);
 
+  await page.getByRole('switch').first().waitFor(); // otherwise the test would pass without any
   const switches = await page.getByRole('switch').all();
   for (const option of switches) await option.check(); // colors of hidden items have no effect
   for (const option of switches) {
