@@ -261,7 +261,7 @@ test.each(CHARTS)('finds all patterns of the chart %s', (chart, favorable, unfav
     ...{ palaces, mansions, life, lifeMansion, body, month, day: Number(day), light: light as DayOrNight },
     shensha: Object.fromEntries(shensha.map((names, i) => [BRANCHES[i], names.join(' ')])),
   });
-  expect([result.favorable.join(' '), result.unfavorable.join(' ')]).toEqual([favorable, unfavorable]);
+  expect([result.favorable, result.unfavorable]).toEqual([favorable, unfavorable].map((names) => names.split(' ')));
 });
 
 test('omits patterns if one of their conditions fails', () => {
