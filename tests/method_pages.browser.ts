@@ -356,9 +356,9 @@ const METHODS: Method[] = [
   },
 ];
 
-test.each(METHODS)(
-  '$card: shows the options, the display settings and the whole chart, also when it is reopened',
-  async (tested) => {
+test.each(METHODS.map((tested) => [[tested.method, tested.choice?.[1]].join(' ').trim(), tested] as const))(
+  '%s shows its options, its display settings and the whole chart, also when it is reopened',
+  async (_, tested) => {
     const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: [OWNER] });
     await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
     await expectPageText(page, tested.form);
