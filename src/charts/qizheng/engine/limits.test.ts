@@ -36,7 +36,7 @@ const RENDUN: Partial<QizhengSettings> = { theme: '壬遁七政' };
 test.each([
   [
     'of a grown person',
-    limitsOf('申', 15.08, {}, 58, BIRTH, ['2025-03-01', 2025, 2, 2, '巳寅']),
+    () => limitsOf('申', 15.08, {}, 58, BIRTH, ['2025-03-01', 2025, 2, 2, '巳寅']),
     { childLimit: 14.345, nominalAge: 36, birthYearFraction: 0.32, age: 34.781 },
     { minorLimit: '戌', tableLimit: '寅', monthLimit: '丑' },
     { limitDegree: 89.33, limitPalace: 0, limitPalaceDegree: 30.31, covered: 89.31, remaining: 0.69 },
@@ -44,7 +44,7 @@ test.each([
   ],
   [
     'in 壬遁七政 within the first limit, by solar years',
-    limitsOf('申', 15.08, { ...RENDUN, childLimitMode: '十年童限', ageMode: '公历周岁' }, 58, BIRTH, LATE_2000),
+    () => limitsOf('申', 15.08, { ...RENDUN, childLimitMode: '十年童限', ageMode: '公历周岁' }, 58, BIRTH, LATE_2000),
     { childLimit: 15.027, nominalAge: 11, birthYearFraction: 0.32, age: 10.531 },
     { minorLimit: '巳', tableLimit: '辰', monthLimit: '亥' },
     { limitDegree: 25.49, limitPalace: 2, limitPalaceDegree: 25.49, covered: 10.57, remaining: 64.51 },
@@ -52,7 +52,7 @@ test.each([
   ],
   [
     'in the leap month of an autumn birth',
-    limitsOf('亥', 4.5, { childLimitMode: '九<秋分>十' }, 200, ...LEAP_MONTHS),
+    () => limitsOf('亥', 4.5, { childLimitMode: '九<秋分>十' }, 200, ...LEAP_MONTHS),
     { childLimit: 11.852, nominalAge: 20, birthYearFraction: 0.351, age: 18.986 },
     { minorLimit: '辰', tableLimit: '申', monthLimit: '辰' },
     { limitDegree: 52.46, limitPalace: 10, limitPalaceDegree: 22.46, covered: 52.46, remaining: -52.46 },
@@ -60,13 +60,14 @@ test.each([
   ],
   [
     'in 壬遁七政 from 亥, in old age',
-    limitsOf('亥', 4.5, RENDUN, 58, BIRTH, ['2080-01-01', 2079, 12, 10, '亥子']),
+    () => limitsOf('亥', 4.5, RENDUN, 58, BIRTH, ['2080-01-01', 2079, 12, 10, '亥子']),
     { childLimit: 10.818, nominalAge: 90, birthYearFraction: 0.32, age: 89.615 },
     { minorLimit: '戌', tableLimit: '寅', monthLimit: '卯' },
     { limitDegree: 321.69, limitPalace: 1, limitPalaceDegree: 20.96, covered: 295.46, remaining: 39.04 },
     ['胃', '9.5'],
   ],
-])('computes the limits %s', (_, limits, ages, branches, point, limitMansion) => {
+])('computes the limits %s', (_, compute, ages, branches, point, limitMansion) => {
+  const limits = compute();
   const numbers = Object.entries({ ...ages, ...point }).map(([name, value]) => [name, expect.closeTo(value, 2)]);
   expect(limits).toMatchObject({ ...Object.fromEntries(numbers), ...branches, limitMansion });
   expect(limits.starts.at(-1)).toBeCloseTo(limits.starts[0] + ages.childLimit + 80.5, 2);
