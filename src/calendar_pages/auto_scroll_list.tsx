@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import styles from './auto_scroll_list.module.css';
 
 interface AutoScrollListProps {
@@ -6,13 +7,16 @@ interface AutoScrollListProps {
   rows: readonly ReactNode[];
   /** The row that is kept in the middle. */
   current: number;
+  /** The moment that the user selected. After each change, the list scrolls back to the current row. */
+  selected?: LocalDateTime;
   /** Whether the current row is also highlighted. */
   highlighted?: boolean;
 }
 
 /** Scrollable list that keeps its current row in the middle. Hidden if the page has only one column. */
-export function AutoScrollList({ label, rows, current, highlighted = true }: AutoScrollListProps) {
+export function AutoScrollList({ label, rows, current, selected, highlighted = true }: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the user may have scrolled before selecting another moment
   useLayoutEffect(() => {
     const element = list.current!;
     const row = element.children[current] as HTMLElement;
@@ -22,7 +26,7 @@ export function AutoScrollList({ label, rows, current, highlighted = true }: Aut
     });
     resizeObserver.observe(element);
     return () => resizeObserver.disconnect();
-  }, [current]);
+  }, [current, selected]);
   return (
     <ul ref={list} className={styles.list} aria-label={label}>
       {rows.map((row, i) => (
