@@ -106,7 +106,7 @@ async function post(action: string, path: string, options: Pick<ApiRequest, 'bod
 
 /** Saves the tokens, which are in `data` itself or in its object `token`. */
 async function saveTokens(data: JsonObject) {
-  const source = data.access_token === undefined && data.token ? requireObject(data.token) : data;
+  const source = !data.access_token && data.token ? requireObject(data.token) : data;
   const { access_token: accessToken, refresh_token: refreshToken } = source;
   if (typeof accessToken !== 'string' || !accessToken) return;
   if (typeof refreshToken === 'string' && refreshToken) await TokenStorage.saveTokens(accessToken, refreshToken);
