@@ -9,8 +9,7 @@ interface ProfileHeaderProps {
   name: string;
   avatar?: string;
   bio?: string;
-  /** Undefined until they are loaded. */
-  stats?: FollowStats;
+  stats: Partial<FollowStats>;
   /** Actions for the user's own profile. Undefined for other users. */
   own?: { openSettings: () => unknown; addBio: () => unknown };
 }
@@ -34,8 +33,8 @@ export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderPr
           {bio || (own ? '点击添加简介' : '未设置简介')}
         </button>
         <dl className={styles.counts}>
-          <Count label="关注" value={stats?.following} />
-          <Count label="粉丝" value={stats?.followers} />
+          <Count label="关注" value={stats.following} />
+          <Count label="粉丝" value={stats.followers} />
         </dl>
       </Card>
     </div>
