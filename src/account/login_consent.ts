@@ -6,6 +6,7 @@ import { ToastService } from '../app/ui/toast';
 export class LoginConsent {
   agreed = false;
   isHighlighted = false;
+  highlightCount = 0;
   private cancelHighlight?: () => void;
 
   constructor(private readonly life: Lifetime) {
@@ -20,6 +21,7 @@ export class LoginConsent {
   require(highlightMs: number, text?: string): boolean {
     if (this.agreed) return true;
     this.isHighlighted = true;
+    this.highlightCount++;
     this.cancelHighlight?.();
     this.cancelHighlight = this.life.after(highlightMs, this.removeHighlight);
     if (text) ToastService.error(text, 'short');

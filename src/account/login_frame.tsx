@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, type ReactNode, useState, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { openAgreement } from '../home/information/open_agreement';
@@ -106,8 +106,16 @@ function LoginWelcomePanel() {
 
 /** The consent checkbox, with links to both documents. */
 export const AgreementRow = observer(function AgreementRow({ consent }: { consent: LoginConsent }) {
+  const row = useRef<HTMLDivElement>(null);
+  const { highlightCount } = consent;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: shakes again if the user submits again meanwhile
+  useEffect(() => {
+    for (const animation of row.current!.getAnimations()) animation.currentTime = 0;
+  }, [highlightCount]);
+
   return (
-    <div className={styles.agreement} data-alert={consent.isHighlighted || undefined}>
+    <div ref={row} className={styles.agreement} data-alert={consent.isHighlighted || undefined}>
       <label>
         <input
           type="checkbox"
