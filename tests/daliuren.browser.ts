@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { enterMatter, openForm, openRecords, openSection } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 
 /** Returns the rows of a table: 三传 is the first, 四课 the second. */
 const rowsOf = async (page: Page, table: number) =>
@@ -121,4 +121,14 @@ test('turns the heaven plate of the 六壬式盘 until the general is above the 
         return Math.round((Math.atan2(y, x) * 6) / Math.PI);
       });
   await expect.poll(() => directionOf('丑', 'heaven')).toBe(await directionOf('午', 'earth'));
+});
+
+test('clears a selected year of birth on a phone', async () => {
+  const page = await openSignedIn(PHONE);
+  await openForm(page, '大六壬', { moment: '2025-01-16T16:00' });
+  await button(page, '年份 请选择年份').click();
+  await button(page, '确定').click();
+  await button(page, '年份 2025').waitFor();
+  await button(page, '清除年份').click();
+  await button(page, '年份 请选择年份').waitFor();
 });
