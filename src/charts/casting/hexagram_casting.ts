@@ -46,7 +46,7 @@ const MAX_NUMBER = 2n ** 63n - 1n;
 /** Returns the digits without leading zeros, as text, since a long number would lose its last ones. */
 function parseCastingNumber(text: string) {
   const typed = text?.trim();
-  if (!typed) throw new CastingError('请输入数字', 'info');
+  if (!typed) throw new CastingError('请填写数字', 'error');
   const [, sign, digits] = /^([+-]?)0*(\d+)$/.exec(typed) ?? [];
   if (!digits) throw new CastingError('数字格式错误', 'error');
   if (BigInt(digits) > MAX_NUMBER) throw new CastingError('数字格式错误', 'error');

@@ -46,7 +46,7 @@ test.each([
   [{ method: '指定', dateTime, lines: [1, 1, 1, 1, 1, 1] }, 'dongYao'],
   [{ method: '指定', dateTime, lines: [1, 1, 1, 1, 1, 1], dongYao: [7] }, 'dongYao'],
   [{ method: '摇卦', dateTime, throws: [7, 8, 9] }, '摇卦未完成'],
-  [{ method: '数字', dateTime }, '请输入数字'],
+  [{ method: '数字', dateTime }, '请填写数字'],
 ])('rejects %o', (request, message) => {
   expect(() => castLiuyao(request as LiuyaoRequest)).toThrow(message);
 });
