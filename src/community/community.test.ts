@@ -263,7 +263,7 @@ test('puts a comment with a recent reply first if sorted by time', async () => {
   );
   const state = new CommentsState('p');
   await state.load();
-  state.toggleOrder();
+  await state.toggleOrder();
   expect(state.sortedThreads.map(({ id }) => id)).toEqual([1, 3, 2]);
 });
 
