@@ -167,7 +167,7 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   expect(await button(page, '重试').count()).toBe(0);
 
   await page.unrouteAll();
-  await page.route(/\/content\/posts\?/, (route) => route.abort());
+  await page.route(/\/content\/(posts|categories)\?/, (route) => route.abort());
   await page.reload();
   await button(page, '社区').click();
   await button(page, '重试').waitFor();
@@ -175,6 +175,7 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '工具').click();
   await button(page, '社区').click();
   await button(page, '去留无意').waitFor();
+  await button(page, '调整标签顺序').waitFor();
 
   const refreshed = page.waitForRequest(/\/content\/posts\?/);
   await touch(page, 'touchStart', { x: 200, y: 300 });

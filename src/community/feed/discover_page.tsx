@@ -8,6 +8,7 @@ import { scrollBehavior } from '../../app/ui/reduced_motion';
 import { scrollToTop } from '../../app/ui/scroll_parent';
 import { tabListProps, tabProps } from '../../app/ui/tabs';
 import { isWide, useLayout } from '../../app/ui/use_layout';
+import { useRetryOnReturn } from '../../app/ui/use_retry_online';
 import styles from './discover_page.module.css';
 import type { DiscoverFeedState } from './discover_state';
 import { PostGrid } from './post_grid';
@@ -17,6 +18,7 @@ import { pickTabOrder } from './tab_order';
 export const DiscoverFeedPage = observer(function DiscoverFeedPage({ state }: { state: DiscoverFeedState }) {
   const wide = isWide(useLayout());
   const pages = useRef<HTMLDivElement>(null);
+  useRetryOnReturn(state.start); // the fallback tabs all show the same posts
   // biome-ignore lint/correctness/useExhaustiveDependencies: lists scroll to the top when they are refreshed
   useEffect(() => {
     for (const list of pages.current!.querySelectorAll(`.${styles.scroller} > *`)) scrollToTop(list);
