@@ -22,7 +22,7 @@ export const ViewingHistoryPage = observer(function ViewingHistoryPage() {
   const [search, setSearch] = useState('');
   const wide = isWide(useLayout());
   const { entries } = postHistory;
-  const shown = entries.filter(({ post }) => post.matches(search));
+  const shown = entries.filter(({ post }) => (wide ? post.matchesTitleOrAuthor(search) : post.matches(search)));
   const clear = async () => {
     const text = '确定要清空所有历史观看记录吗？此操作不可撤销。';
     if (!(await confirmDialog({ title: '清空历史记录', text, confirmLabel: '清空', danger: true }))) return;
