@@ -128,18 +128,12 @@ test('reports a missing QR code of the customer service only with a network conn
   await page.getByText('二维码尚未设置').waitFor();
 });
 
-test('the compass follows the device, relative to magnetic or true north', async () => {
+test('the compass follows the device', async () => {
   const page = await openSignedIn(PHONE);
-  const context = page.context();
-  await context.grantPermissions(['geolocation']);
-  await context.setGeolocation({ latitude: 39.9, longitude: 116.4 });
   await setDeviceHeading(page, 90);
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByTitle('工具').click();
   await button(page, /罗经二十四山/).click();
   await page.getByRole('img', { name: /方位 (89|90) 度/ }).waitFor();
   await page.getByText('卯山 酉向').waitFor();
-  await button(page, '真北').click();
-  await page.getByText(/磁偏角 西7\.\d°/).waitFor();
-  await page.getByRole('img', { name: '方位 82 度' }).waitFor();
 });
