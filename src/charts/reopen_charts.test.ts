@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { BazhaiInput } from './bazhai/chart_state';
 import { bazhaiMethod } from './bazhai/method';
@@ -8,6 +9,7 @@ import { DisplaySettings } from './chart_page/display_settings';
 import type { DaliurenRequest } from './daliuren/engine/request';
 import { daliurenMethod } from './daliuren/method';
 import type { ChartOwner } from './forms/chart_owner';
+import { openChartFromRecordCard } from './open_record';
 import type { QimenRequest } from './qimen/engine/options';
 import { qimenMethod } from './qimen/method';
 import { ChartRecord } from './records/chart_record';
@@ -66,4 +68,10 @@ test.each<[ChartMethod, object]>([
   });
   const stored = ChartRecord.fromJson(JSON.parse(JSON.stringify(record.toJson())));
   expect(method.fromRecord(stored)).toMatchObject(input);
+});
+
+test('a tap on the card of a deleted chart says so', () => {
+  const warn = vi.spyOn(ToastService, 'warning');
+  openChartFromRecordCard({ recordId: 'deleted', method: '' });
+  expect(warn).toHaveBeenCalledWith('此记录不在这台设备上，可能已被删除');
 });

@@ -87,7 +87,7 @@ export const EmbeddedRecordCard = observer(function EmbeddedRecordCard(props: Em
   const content = record
     ? { ...cardContentOf(record), title: ownerName(record) || record.qiGuaShiXiang || '记录', savedTime: undefined }
     : { kind: findMethodByName(method)?.kind, label: method || '术数', title: title || '记录', facts: params, moment };
-  const target = { recordId, method: content.label, params: content.facts, readOnly };
+  const target = { recordId, method, params: content.facts, readOnly };
   const open = () => (recordId || method) && openChartFromRecordCard(target);
   return <RecordCard {...content} time={time} onClick={props.onOpen ?? open} />;
 });
