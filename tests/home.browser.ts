@@ -30,7 +30,7 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
     .toBeGreaterThan(0);
   await visit(page, /^万年历/, '万年历', '今');
   await visit(page, '陪伴营', '陪伴营', '专业导师');
-  await visit(page, '排盘记录', '排盘记录', /记录/);
+  await visit(page, '排盘记录', form === 'phone' ? '记录' : '排盘记录', /记录/);
 
   await page.getByRole('tab', { name: '课程' }).click();
   const coursesOf = (name: string) => page.locator('section', { has: page.getByRole('heading', { name }) }).last();

@@ -15,7 +15,7 @@ import { EmptyRecordList, SavedRecordCard } from './record_cards';
 import { FilterChoices, openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
-export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '记录' });
+export const openChartRecords = () => openPage(<ChartRecordsPage />, { title: '学习记录' });
 
 /** The list of saved charts, with search, filters, export and import. */
 export const ChartRecordsPage = observer(function ChartRecordsPage() {
@@ -26,6 +26,7 @@ export const ChartRecordsPage = observer(function ChartRecordsPage() {
 const PhoneRecords = observer(function PhoneRecords({ state }: { state: RecordListState }) {
   return (
     <Page
+      title="记录"
       actions={
         <>
           <IconButton icon="more" label="更多" onClick={openMore} />
