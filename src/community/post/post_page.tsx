@@ -75,6 +75,7 @@ const PostDetail = observer(function PostDetail({ state }: { state: PostDetailPa
               aria-label="查看封面"
               onClick={() => showImagePreview(cover.url!)}
             >
+              <img src={cover.url} alt="" className={styles.backdrop} />
               <img src={cover.url} alt="" onError={cover.onError} />
             </button>
           )}
