@@ -119,7 +119,7 @@ const CommentRow = observer(function CommentRow({ state, root, comment, onWrite 
   };
   return (
     <article ref={comment === state.lastSent ? scrollToComment : undefined} className={styles.comment}>
-      <Avatar src={avatar} size={isReply ? 28 : 40} />
+      <Avatar src={avatar} size={isReply ? 28 : 40} name={nickname} />
       <div>
         <header>
           <button type="button" onClick={() => openUserProfile(comment.author)}>

@@ -113,7 +113,7 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostDetailPa
   const { nickname, avatar } = useAuthor(post.author);
   return (
     <header className={styles.author}>
-      <Avatar src={avatar} size={44} />
+      <Avatar src={avatar} size={44} name={nickname} />
       <div>
         <button type="button" className={styles.name} onClick={() => openUserProfile(post.author)}>
           {nickname}
