@@ -16,10 +16,16 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
   const [pull, setPull] = useState(0); // 1 is the distance at which releasing starts the refresh
   const [loading, setLoading] = useState(false);
 
+  /** A touch that begins further down the list starts to pull when it has scrolled the list to its top. */
+  const startAtTop = (event: TouchEvent) => {
+    if (list.current!.scrollTop <= 0 && !loading) startY.current ??= event.touches[0].clientY;
+  };
   const begin = (event: TouchEvent) => {
-    startY.current = list.current!.scrollTop <= 0 && !loading ? event.touches[0].clientY : undefined;
+    startY.current = undefined;
+    startAtTop(event);
   };
   const move = (event: TouchEvent) => {
+    startAtTop(event);
     if (startY.current === undefined) return;
     const distance = event.touches[0].clientY - startY.current;
     setPull(Math.max(0, Math.min(MAX_PULL, distance / (list.current!.clientHeight / 6))));
