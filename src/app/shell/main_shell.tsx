@@ -30,9 +30,9 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
   const wide = isWide(useLayout());
   const section = pages.shellSection;
 
-  // A narrow window has no tab for the settings, so they open as a page above "我的". The user has to close open dialogs
-  // first, since the page would cover them.
-  const canOpenPage = !pages.isGuest && pages.openOverlays.length === 0;
+  // A narrow window has no tab for the settings, so they open as a page above "我的". The user has to close what is open
+  // above them first, since the page would cover it.
+  const canOpenPage = !pages.isGuest && !pages.top;
   const opensSettingsAsPage = !wide && section === 'settings' && canOpenPage;
 
   useEffect(() => {
