@@ -18,6 +18,12 @@ test('gives a solar term the same day in month grids, in the almanac and in its 
   expect(SolarTerm.named(1928, '夏至').calendarTime.dateText).toBe('1928-06-21');
 });
 
+test.each([1700, 1900, 2024])('the displayed time of 立春 begins the year of the pillars in %d', (year) => {
+  const start = SolarTerm.named(year, '立春').calendarTime;
+  const yearAt = (time: LocalDateTime) => AlmanacLunarDate.ofTime(time).yearPillar.name;
+  expect(yearAt(start)).not.toBe(yearAt(start.plusSeconds(-1)));
+});
+
 test.each([
   ['2024-02-10', '二〇二四年正月初一'],
   ['2023-03-23', '二〇二三年闰二月初二'],

@@ -68,7 +68,7 @@ export class SolarTerm extends CycleItem {
     return SolarDate.ofDayNumber(this.dayNumber);
   }
 
-  /** The time as the calendar computed it, before 1929 for the meridian of Beijing. Pages show it. */
+  /** The time on that day. Pages show it. Before 1929, it isn't always the `time` at which the pillars change. */
   get calendarTime() {
     return LocalDateTime.ofJulianDay(this.calendarJulianDay);
   }

@@ -102,10 +102,14 @@ export function termDay(day: number) {
   return trueTermDay(termNumberNear(day));
 }
 
-/** Returns the moment of the same term as the calendar of its era computed it, as a Julian day on its clock. */
+/**
+ * Returns the moment of the same term on its calendar day: by the mean sun in the era that used it, else at UTC+8. Before
+ * 1929, a term shortly before midnight keeps the time at the meridian of Beijing, as it is on the next day at UTC+8.
+ */
 export function calendarTermMoment(day: number) {
   if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
-  return onCalendarClock(termMoment(termNumberNear(day)));
+  const moment = termMoment(termNumberNear(day));
+  return Math.floor(moment + 0.5) === civilDay(moment) ? moment : onCalendarClock(moment);
 }
 
 /** Returns the day of the new moon near a day: at most 14 days after it, less than 16 before it. */
