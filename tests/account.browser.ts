@@ -9,6 +9,7 @@ import {
   PHONE,
   readPreferences,
   testOnPhoneAndDesktop,
+  waitForFocus,
 } from './harness';
 import { expectPageText } from './page_text';
 
@@ -201,6 +202,8 @@ async function setPassword(page: Page, phone: string, submit: string) {
   await button(page, '确定').click();
   await page.getByText('验证码已发送，请注意查收').waitFor();
   await form.getByLabel('验证码').fill('12345');
+  await page.keyboard.press('Enter');
+  await waitForFocus(form.getByLabel('新密码', { exact: true }));
   await form.getByLabel('新密码', { exact: true }).fill('abcdef');
   await form.getByLabel('确认新密码').fill('abcdefg');
   await form.getByRole('button', { name: submit }).click();

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
@@ -84,4 +84,15 @@ export function SubmitButton({ busy, children = '立即登录' }: { busy: boolea
       {children}
     </Button>
   );
+}
+
+/** Enter in a field leads to the next one while that is empty. Otherwise it submits the form. */
+export function focusEmptyNextField(event: KeyboardEvent<HTMLFormElement>) {
+  const { key, target, currentTarget } = event;
+  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
+  const fields = [...currentTarget.querySelectorAll('input')];
+  const next = fields[fields.indexOf(target) + 1];
+  if (!next || next.value) return;
+  event.preventDefault();
+  next.focus();
 }

@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { openAgreement } from '../home/information/open_agreement';
+import { focusEmptyNextField } from './form_fields';
 import styles from './login.module.css';
 import type { LoginConsent } from './login_consent';
 
@@ -42,7 +43,7 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
         <form
           className={styles.form}
           noValidate
-          onKeyDown={focusEmptySecondField}
+          onKeyDown={focusEmptyNextField}
           onSubmit={(event) => {
             event.preventDefault();
             onSubmit();
@@ -53,14 +54,6 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
       </main>
     </div>
   );
-}
-
-/** Enter in the phone number leads to the field below it while that is empty. Otherwise it submits the form. */
-function focusEmptySecondField(event: KeyboardEvent<HTMLFormElement>) {
-  const [first, second] = event.currentTarget.querySelectorAll('input');
-  if (event.key !== 'Enter' || event.target !== first || second.value) return;
-  event.preventDefault();
-  second.focus();
 }
 
 export const LoginGreeting = observer(function LoginGreeting() {
