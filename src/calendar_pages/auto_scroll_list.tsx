@@ -1,5 +1,4 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import styles from './auto_scroll_list.module.css';
 
 interface AutoScrollListProps {
@@ -7,14 +6,14 @@ interface AutoScrollListProps {
   rows: readonly ReactNode[];
   /** The row that is kept in the middle. */
   current: number;
-  /** The moment that the user selected. After each change, the list scrolls back to the current row. */
-  selected?: LocalDateTime;
+  /** How often the user has selected a moment. After each time, the list scrolls back to the current row. */
+  selectionCount: number;
   /** Whether the current row is also highlighted. */
   highlighted?: boolean;
 }
 
 /** Scrollable list that keeps its current row in the middle. Hidden if the page has only one column. */
-export function AutoScrollList({ label, rows, current, selected, highlighted = true }: AutoScrollListProps) {
+export function AutoScrollList({ label, rows, current, selectionCount, highlighted = true }: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the user may have scrolled before selecting another moment
   useLayoutEffect(() => {
@@ -26,7 +25,7 @@ export function AutoScrollList({ label, rows, current, selected, highlighted = t
     });
     resizeObserver.observe(element);
     return () => resizeObserver.disconnect();
-  }, [current, selected]);
+  }, [current, selectionCount]);
   return (
     <ul ref={list} className={styles.list} aria-label={label}>
       {rows.map((row, i) => (

@@ -76,7 +76,7 @@ function DialLabel({ text, hour, radius, className }: DialLabelProps) {
   );
 }
 
-const RulingMeridian = observer(function RulingMeridian({ moment: { time, selected } }: { moment: ShownMoment }) {
+const RulingMeridian = observer(function RulingMeridian({ moment: { time, selectionCount } }: { moment: ShownMoment }) {
   const current = EarthlyBranch.ofHour(time.hour).index;
   const { branch, name, hours, description, tip } = meridians[current];
   const rows = meridians.map((meridian, i) => (
@@ -104,7 +104,7 @@ const RulingMeridian = observer(function RulingMeridian({ moment: { time, select
           {tip}
         </p>
       </Card>
-      <AutoScrollList label="十二时辰" rows={rows} current={current} selected={selected} />
+      <AutoScrollList label="十二时辰" rows={rows} current={current} selectionCount={selectionCount} />
     </>
   );
 });

@@ -32,7 +32,7 @@ const Moon = observer(function Moon({ moment: { time } }: { moment: ShownMoment 
   );
 });
 
-const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selected } }: { moment: ShownMoment }) {
+const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selectionCount } }: { moment: ShownMoment }) {
   const phase = moonPhase(time.date);
   const progress = moonProgress(time.date);
   const percent = moonPhasePercent(progress);
@@ -57,7 +57,7 @@ const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selected } }: 
           </span>
         </div>
       </Card>
-      <AutoScrollList label="月相" rows={rows} current={moonPhases.indexOf(phase)} selected={selected} />
+      <AutoScrollList label="月相" rows={rows} current={moonPhases.indexOf(phase)} selectionCount={selectionCount} />
     </>
   );
 });

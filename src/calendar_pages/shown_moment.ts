@@ -8,6 +8,9 @@ export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'firstOfMonth';
 
 /** The moment that a calendar page shows, and the navigation to other moments. Follows the clock until one is selected. */
 export class ShownMoment {
+  /** How often the user has selected a moment, including the same one again. */
+  selectionCount = 0;
+
   constructor(
     public selected?: LocalDateTime,
     public unit: StepUnit = 'day',
@@ -29,24 +32,29 @@ export class ShownMoment {
   }
 
   step(steps: number) {
-    this.selected = this.after(steps) ?? this.selected;
+    this.select(this.after(steps) ?? this.selected);
   }
 
   show(time: LocalDateTime) {
-    this.selected = time;
+    this.select(time);
   }
 
   /** Shows another day at the same time of day. */
   showDate(date: SolarDate) {
-    this.selected = this.time.onDate(date);
+    this.select(this.time.onDate(date));
   }
 
   showNow() {
-    this.selected = undefined;
+    this.select(undefined);
   }
 
   setUnit(unit: StepUnit) {
     this.unit = unit;
+  }
+
+  private select(time?: LocalDateTime) {
+    this.selected = time;
+    this.selectionCount++;
   }
 }
 
