@@ -22,17 +22,18 @@ export function textColour(text?: string): string | undefined {
   return color?.startsWith('#000000') ? undefined : color;
 }
 
-/** Returns a background with a text color that is readable in either theme. */
+/** Returns a background with colors for text and links that are readable on it in either theme. */
 export function backgroundStyle(text?: string, fallback?: string) {
   const background = parseHexColor(text) ?? fallback;
-  return background ? { background, color: readableTextColor(background) } : {};
+  if (!background) return {};
+  const [color, link] = isLight(background) ? ['#1d1d1d', '#2b57e0'] : ['#ffffff', '#93a9ff'];
+  return { background, color, '--link': link };
 }
 
-/** Returns white for dark backgrounds and near-black for light ones. */
-function readableTextColor(background: string): string {
+function isLight(background: string): boolean {
   const [red, green, blue] = [1, 3, 5].map((at) => toLinear(Number.parseInt(background.slice(at, at + 2), 16) / 255));
   const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-  return (luminance + 0.05) ** 2 > 0.15 ? '#1d1d1d' : '#ffffff';
+  return (luminance + 0.05) ** 2 > 0.15;
 }
 
 const toLinear = (channel: number) => (channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4);

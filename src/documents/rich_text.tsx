@@ -9,27 +9,30 @@ export function RichText({ runs }: { runs: TextAttributes[] }) {
     const url = safeLink(run.link);
     if (url) {
       return (
-        <a key={i} href={url} target="_blank" rel="noopener noreferrer" style={styleOf(run)}>
+        <a key={i} href={url} target="_blank" rel="noopener noreferrer" style={styleOf(run, true)}>
           {run.text}
         </a>
       );
     }
-    const isTag = run.mentionUserId !== undefined || run.topicId !== undefined;
     return (
-      <span key={i} data-tag={isTag || undefined} style={styleOf(run)}>
+      <span key={i} data-tag={isTag(run) || undefined} style={styleOf(run)}>
         {run.text}
       </span>
     );
   });
 }
 
-function styleOf(run: TextAttributes): CSSProperties {
+const isTag = ({ mentionUserId, topicId }: TextAttributes) => mentionUserId !== undefined || topicId !== undefined;
+
+/** Links and tags have the color of the style sheet, as in the editor, and links its underline. */
+function styleOf(run: TextAttributes, isLink = false): CSSProperties {
   const lines = [run.underline && 'underline', run.strikethrough && 'line-through'].filter(Boolean).join(' ');
   const style: CSSProperties = { ...backgroundStyle(run.highlight) };
   if (run.text.includes('\n')) style.whiteSpace = 'pre-wrap'; // Firefox copies no style sheets, so the break would be lost
   if (run.bold) style.fontWeight = 700;
   if (run.italic) style.fontStyle = 'italic';
-  if (lines) style.textDecoration = lines;
+  if (lines && !isLink) style.textDecoration = lines;
+  if (isLink || isTag(run)) return { ...style, color: undefined };
   const color = textColour(run.color);
   return color ? { ...style, color } : style;
 }
