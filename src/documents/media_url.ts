@@ -24,7 +24,11 @@ export function useMediaUrl(storedUrl?: string, attempts = 0): string | null | u
 
 /** Resolves a URL as it is stored in a document to one that the browser can load, or undefined if there is none. */
 export async function resolveMediaUrl(storedUrl: string): Promise<string | undefined> {
-  if (localMedia.isLocal(storedUrl)) return localMedia.objectUrlOf(storedUrl);
+  return localMedia.isLocal(storedUrl) ? localMedia.objectUrlOf(storedUrl) : publicMediaUrl(storedUrl);
+}
+
+/** Returns the URL by which every reader can load a file, or undefined, as for a path on the device of its author. */
+export function publicMediaUrl(storedUrl: string): string | undefined {
   if (/^https?:\/\//.test(storedUrl) || storedUrl.startsWith(`${config.assetBase}/`)) return assetUrl(storedUrl);
   // Older documents contain the image data itself.
   return /^[A-Za-z0-9+/=\s]+$/.test(storedUrl) ? `data:image/*;base64,${storedUrl}` : undefined;

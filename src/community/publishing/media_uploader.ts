@@ -6,6 +6,7 @@ import { throwNetworkError } from '../../app/net/error_text';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
 import type { AudioBlock, ImageBlock, PostBlock } from '../../documents/blocks';
+import { publicMediaUrl } from '../../documents/media_url';
 import { PostDocument } from '../../documents/post_document';
 import type { WritingService } from '../content/writing_service';
 
@@ -91,6 +92,14 @@ export class MediaUploader {
     const file = await this.readFile(block);
     const url = await withFileName(block, this.server.uploadMedia(file, documentId, `${block.kind}_${block.id}`));
     runInAction(() => this.uploadedUrls.set(block.url, url));
+  }
+}
+
+/** Returns an error message if readers couldn't load an image or recording, such as one that a phone hasn't uploaded. */
+export function missingFileError(blocks: readonly PostBlock[]): string | undefined {
+  for (const [i, block] of blocks.entries()) {
+    if (!('url' in block) || localMedia.isLocal(block.url) || publicMediaUrl(block.url)) continue;
+    return `第 ${i + 1} 段的${kindOf(block)}文件不存在，请删除后重新插入`;
   }
 }
 
