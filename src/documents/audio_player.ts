@@ -34,6 +34,7 @@ export class AudioPlayer {
     } catch (error) {
       if ((error as Error).name === 'AbortError') return; // paused before playback began
       this.player = undefined;
+      runInAction(() => (this.playing = false));
       log.warn('播放音频失败', error);
       ToastService.error('无法播放这段音频');
     }
