@@ -24,16 +24,19 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
     startY.current = undefined;
     startAtTop(event);
   };
+  const pullTo = ({ clientY }: { clientY: number }) => {
+    const distance = clientY - startY.current!;
+    return Math.max(0, Math.min(MAX_PULL, distance / (list.current!.clientHeight / 6)));
+  };
   const move = (event: TouchEvent) => {
     startAtTop(event);
-    if (startY.current === undefined) return;
-    const distance = event.touches[0].clientY - startY.current;
-    setPull(Math.max(0, Math.min(MAX_PULL, distance / (list.current!.clientHeight / 6))));
+    if (startY.current !== undefined) setPull(pullTo(event.touches[0]));
   };
-  const release = async () => {
+  const release = async (event: TouchEvent) => {
     if (startY.current === undefined) return;
+    const isFarEnough = pullTo(event.changedTouches[0]) >= 1; // a busy phone may not have shown the last moves yet
     startY.current = undefined;
-    if (pull < 1) return setPull(0);
+    if (!isFarEnough) return setPull(0);
     setPull(1);
     setLoading(true);
     try {
