@@ -15,6 +15,14 @@ export async function touch(page: Page, type: 'touchStart' | 'touchMove' | 'touc
   else await runInFirefoxParent(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
 }
 
+/** Moves a finger from one point to another. */
+export async function swipe(page: Page, from: Point, to: Point) {
+  await touch(page, 'touchStart', from);
+  for (let part = 0; part <= 1; part += 1 / 16)
+    await touch(page, 'touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
+  await touch(page, 'touchEnd');
+}
+
 /** Double-taps without waiting for the page, so that the taps are quick enough even on a busy machine. */
 export async function doubleTapAt(page: Page, point: Point) {
   const tap = () => [touch(page, 'touchStart', point), touch(page, 'touchEnd')];

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { clickButton } from './harness';
 
 const TOP_PAGE = '[role="dialog"], section[tabindex="-1"]:not([inert]), [data-shell] > div > [data-shown]';
 const CONTROLS = ['button', 'checkbox', 'link', 'option', 'radio', 'row', 'switch', 'tab'];
@@ -37,6 +38,12 @@ export async function readPageText(page: Page): Promise<string> {
 export function expectPageText(page: Page, passage: string) {
   const expected = passage.trim().replace(/\s+/g, ' ');
   return expect.poll(async () => inLines(closestPart(await readPageText(page), expected))).toBe(inLines(expected));
+}
+
+/** Clicks a button of the top page, and reads what it opens or changes. */
+export async function open(page: Page, name: string | RegExp, text: string) {
+  await clickButton(page, name);
+  await expectPageText(page, text);
 }
 
 /** Returns the passage if the text contains it, otherwise the part of the text that begins and ends like it. */
