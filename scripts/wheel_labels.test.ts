@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { overlappingLabels, THEMES } from './wheel_labels';
+import { THEMES, unreadableLabels } from './wheel_labels';
 
-test.each(THEMES)('labels on the wheel of %s never overlap', (theme) => {
-  expect([...overlappingLabels(theme, 12)]).toEqual([]);
+test.each(THEMES)('labels on the wheel of %s never overlap, and none is cut off', (theme) => {
+  expect([...unreadableLabels(theme, 12)]).toEqual([]);
 });

@@ -1,5 +1,5 @@
 /**
- * Draws random charts in every theme and lists overlapping labels, at the sizes of a phone and a desktop.
+ * Draws random charts in every theme and lists labels that overlap or are cut off, at the sizes of a phone and a desktop.
  *   npx tsx scripts/wheel_labels.ts [charts of each theme] [theme]
  */
 import { fileURLToPath } from 'node:url';
@@ -9,7 +9,7 @@ import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../src/charts/qizheng/engine/settings';
 import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
 import { fitLabels, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
-import type { Label, Pen, Point } from '../src/charts/qizheng/wheel/pen';
+import { type Label, type Pen, type Point, WHEEL_SIZE } from '../src/charts/qizheng/wheel/pen';
 import * as sky from '../src/charts/qizheng/wheel/sky_painters';
 
 type Theme = QizhengSettings['theme'];
@@ -72,15 +72,19 @@ interface Box {
   round: number;
 }
 
-function findOverlaps(pen: Pen, side: number): string[] {
+/** Lists labels that overlap or are cut off. */
+function findUnreadable(pen: Pen, side: number): string[] {
   const view = { side, zoom: 1 };
   const boxes = pen.layers.flatMap((layer) => fitLabels(layer, view).labels.map(boxOf));
-  const pairs: string[] = [];
+  const found: string[] = [];
   for (const [i, one] of boxes.entries()) {
-    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) pairs.push(describePair(one, other));
+    if (one.corners.some(isOutside)) found.push(`cut off: ${describeLabel(one)}`);
+    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) found.push(describePair(one, other));
   }
-  return pairs;
+  return found;
 }
+
+const isOutside = ({ x, y }: Point) => Math.max(Math.abs(x), Math.abs(y)) > WHEEL_SIZE / 2;
 
 const ringOf = ({ x, y }: Point) => Math.round(Math.hypot(x, y));
 const describeLabel = ({ label }: Box) =>
@@ -131,13 +135,13 @@ function overlap(one: Box, other: Box) {
   );
 }
 
-/** Returns the overlapping pairs of labels in random charts of a theme, with the number of occurrences. */
-export function overlappingLabels(theme: Theme, charts: number) {
+/** Returns what makes labels unreadable in random charts of a theme, with the number of occurrences. */
+export function unreadableLabels(theme: Theme, charts: number) {
   const found = new Map<string, number>();
   for (let chart = 0; chart < charts; chart++) {
     const pen = drawRandom(theme, chart % 2 === 1);
     for (const side of SIDES) {
-      for (const pair of findOverlaps(pen, side)) found.set(`${side} ${pair}`, (found.get(`${side} ${pair}`) ?? 0) + 1);
+      for (const one of findUnreadable(pen, side)) found.set(`${side} ${one}`, (found.get(`${side} ${one}`) ?? 0) + 1);
     }
   }
   return found;
@@ -146,9 +150,9 @@ export function overlappingLabels(theme: Theme, charts: number) {
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const [charts = '200', onlyTheme] = process.argv.slice(2);
   for (const theme of onlyTheme ? [onlyTheme as Theme] : THEMES) {
-    const found = [...overlappingLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
+    const found = [...unreadableLabels(theme, Number(charts))].sort((a, b) => b[1] - a[1]);
     const total = found.reduce((sum, [, times]) => sum + times, 0);
-    console.log(`${theme}: ${total} overlapping pairs in ${charts} charts`);
-    for (const [pair, times] of found.slice(0, 25)) console.log(`  ${times} × ${pair}`);
+    console.log(`${theme}: ${total} unreadable labels or pairs in ${charts} charts`);
+    for (const [one, times] of found.slice(0, 25)) console.log(`  ${times} × ${one}`);
   }
 }
