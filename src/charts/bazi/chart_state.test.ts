@@ -44,6 +44,7 @@ test('finds the current period of each strip', () => {
   state.pickYear(state.selectedYear + 1);
   expect(currentPeriods().slice(1, 3)).toEqual([2025, undefined]);
   state.pickDecade(0);
+  expect(state.selectedYear).toBe(0);
   expect(currentPeriods()[1]).toBeUndefined();
   expect(open('2024-05-06 08:30', '2026-01-10 12:00').currentPeriods.decade).toBe(0);
 });

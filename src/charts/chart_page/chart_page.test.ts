@@ -136,7 +136,9 @@ describe('an open chart', () => {
     await there.save();
     expect(records.loadAll()).toMatchObject([{ rules: { [RULE]: 'next' } }]);
     here.notes.edit(() => noteOf('命宫太阳'));
+    const show = vi.spyOn(ToastService, 'warning');
     await here.save();
+    expect(show).toHaveBeenLastCalledWith(expect.stringContaining('，先前的笔记留在按其他规则所排的命盘'));
     expect((await records.loadWithNotes()).map(({ rules, notes }) => [rules, notes])).toEqual([
       [{}, noteOf('命宫太阳')],
       [{ [RULE]: 'next' }, noteOf('命宫天机')],
@@ -215,6 +217,23 @@ describe('an open chart', () => {
     await here.save();
     const [record] = await records.loadWithNotes();
     expect(record).toMatchObject({ paiPanParams: { year: 1991 }, notes: expect.stringContaining('门在东南') });
+  });
+
+  test('keeps the rules that another browser tab has changed when it is saved again', async () => {
+    const owner = { name: '李明', gender: '男', birthTime: time };
+    const open = (recordId?: string) => {
+      const chart = new SecondTabbarState(ziweiMethod, owner, { recordId, rules: {} }, records);
+      chart.start();
+      return chart;
+    };
+    const draft = open();
+    await draft.save();
+    const [here, there] = [open(draft.recordId), open(draft.recordId)];
+    there.settings.set(RULE, 'next');
+    const changed = [{ rules: { [RULE]: 'next' } }];
+    await expect.poll(() => records.loadAll()).toMatchObject(changed);
+    await here.save();
+    expect(records.loadAll()).toMatchObject(changed);
   });
 
   test('is merged with an identical imported one when it is saved again, and keeps its rules', async () => {

@@ -46,6 +46,19 @@ test('restores a question and its throws in the next form of the method until th
   await expect.poll(() => preferences.getStringList('unsaved_forms')).toEqual([]);
 });
 
+test('keeps what is typed before the last question is restored', async () => {
+  (await open('六爻', createForm())).setMatter('求财');
+  cleanups.pop()!();
+  await expect.poll(() => preferences.getStringList('unsaved_forms')).toHaveLength(1);
+  const form = createForm();
+  const opened = open('六爻', form);
+  form.setMatter('求官');
+  await opened;
+  await expect.poll(() => preferences.getStringList('unsaved_forms')?.join()).toContain('求官');
+  expect(form.matter).toBe('求官');
+  form.markCharted();
+});
+
 test('does not restore a question that was cleared', async () => {
   (await open('六爻', createForm())).setMatter('求财');
   cleanups.pop()!();

@@ -69,6 +69,21 @@ test.each([
   expect(moved.customPalaceWidths[12]).toBeCloseTo(fromXu, 2);
 });
 
+test.each([
+  ['今宿', '今制等宫', '天文计算', '回归今宿'],
+  ['古宿（黄）', '古制等宫', '春分日躔戌零', '回归古宿'],
+  ['古宿（黄）', '等宫+岁差校正', '岁差校正', '古宿岁差'],
+  ['古宿（黄）', '古制等宫', '岁差校正', '郑案恒星'],
+  ['今宿', '古制等宫', '天文计算', '郑案今宿'],
+] as const)(
+  'recognizes %s with %s and %s as %s',
+  (customMansionSource, customPalaceSource, customPositioning, system) => {
+    const parts = [{ customMansionSource }, { customPalaceSource }, { customPositioning }];
+    const chosen = parts.map((part) => (settings: QizhengSettings) => chooseCustomPart(part, settings));
+    expect(settingsAfter(ownSystem, ...chosen).chartSystem).toBe(system);
+  },
+);
+
 test('recognizes a named system by its parts, and resets the verse without the others', () => {
   const named = settingsAfter(
     ownSystem,

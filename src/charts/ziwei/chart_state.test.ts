@@ -7,10 +7,11 @@ import { createChartSettings } from '../chart_page/chart_rules';
 import { DisplaySettings } from '../chart_page/display_settings';
 import { ChartRecord } from '../records/chart_record';
 import { DRAWINGS, LAYERS, ZiweiBoardState, ZiweiChartState, type ZiweiDrawing } from './chart_state';
-import { translateKey } from './engine/names';
+import { type Mutagen, translateKey } from './engine/names';
 import { ziweiMethod } from './method';
 import { accessibleNameOf, flightsOf, nameRowsOf } from './palace_texts';
 import { ZIWEI_SETTINGS } from './settings';
+import { visibleStarsOf } from './visible_stars';
 
 function openBoard(drawing: ZiweiDrawing, birth = '2024-02-10 12:00', gender: Gender = '男') {
   const store = new PreferenceStore();
@@ -146,6 +147,36 @@ test('finds the mutagens that stems give to stars of the opposite palaces', () =
     ({ from, to, mutagens }) => branch(from) + branch(to) + mutagens.map(translateKey).join(''),
   );
   expect(flights).toEqual(['辰戌科忌', '酉卯禄', '子午禄']);
+});
+
+test('marks the mutagens of birth, periods and palaces that each drawing shows', () => {
+  const marksOf = ({ board }: { board: ZiweiBoardState }) => {
+    const stars = board.chart.palaces.flatMap((palace) => visibleStarsOf(board, palace));
+    const marks = stars.flatMap(({ star, own, opposite, mutagens }) => {
+      const textOf = (source: string, mutagen: Mutagen) => [source, star.name, mutagen].map(translateKey).join('');
+      return [
+        ...mutagens.map(({ mutagen, period = '', outlined }) => textOf(outlined ? '命宫' : period, mutagen)),
+        ...(own ? [textOf('自化', own)] : []),
+        ...(opposite ? [textOf('飞化', opposite)] : []),
+      ];
+    });
+    return marks.sort().join(' ');
+  };
+  const natal = '太阳忌 廉贞禄 武曲科 破军权';
+  const own = '自化天同忌 自化太阴科 自化紫微科';
+  const opposite = '飞化右弼科 飞化天同禄 飞化天机忌 飞化破军禄';
+  expect(marksOf(openBoard('四化'))).toBe(`${natal} ${own}`);
+  expect(marksOf(openBoard('飞星'))).toBe(`命宫天梁禄 命宫左辅科 命宫武曲忌 命宫紫微权 ${natal} ${own} ${opposite}`);
+
+  const triad = openBoard('三合');
+  expect(marksOf(triad)).toBe(`${natal} ${own} ${opposite}`);
+  triad.board.selectPeriod(0, 0);
+  const decade = 'decade天梁禄 decade左辅科 decade武曲忌 decade紫微权';
+  expect(marksOf(triad)).toBe(`${natal.replace(/\S+/g, 'birth$&')} ${decade} ${own} ${opposite}`);
+  triad.board.focusLayer(5); // 正月初一子时, of which only month, day and hour are shown
+  const day = 'day太阳忌 day廉贞禄 day武曲科 day破军权'; // 甲辰, like the year; the hour is 甲子
+  const month = 'month天同禄 month天机权 month廉贞忌 month文昌科';
+  expect(marksOf(triad)).toBe(`${day} ${day.replaceAll('day', 'hour')} ${month} ${own} ${opposite}`);
 });
 
 test('finds the current period of each list, by the year rule of the chart', async () => {

@@ -272,6 +272,11 @@ describe('shensha', () => {
     expect(stars('1949-10-01 15:00', '甲戌', 'day')).not.toContain('空亡');
   });
 
+  test('天福贵人 also counts the characters of the hour', () => {
+    expect(stars('2001-02-10 18:00', '辛巳', 'year')).toContain('天福贵人'); // a 甲 day needs 辛 and 酉
+    expect(stars('2001-02-10 16:00', '辛巳', 'year')).not.toContain('天福贵人');
+  });
+
   test('元辰 depends on gender and year', () => {
     const isYuanchen = (gender: '男' | '女', pillar: string) =>
       stars('1949-10-01 15:00', pillar, 'other', gender).includes('元辰');

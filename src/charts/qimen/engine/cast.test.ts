@@ -75,6 +75,27 @@ test.each<[string, Partial<QimenOptions>, string]>([
   expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
 });
 
+test('marks the stems in their tomb on each of the plates', () => {
+  // At 丁卯, 天蓬 moves from 坎 to 兑, and the stars of 坤 with its stems to 巽, the tomb of 辛 and 壬.
+  const { gridData } = cast('2024-12-26 06:00');
+  const stems = { tianGan1: ['壬', '己'], tianGanMu1: '壬', tianGan2: ['辛'], tianGanMu2: '辛' };
+  expect(gridData.find(({ gong }) => gong === 4)).toMatchObject(stems);
+});
+
+// Worked out by hand from the pillar of the school.
+test.each([
+  ['年家奇门', '乙巳', '2025-07-25 08:05', [3, 8], 6],
+  ['月家奇门', '癸未', '2025-07-25 08:05', [2, 7], 4],
+  ['日家奇门', '乙未', '2025-07-25 08:05', [4], 4],
+  ['时家奇门', '庚辰', '2025-07-25 08:05', [2, 7], 8],
+  ['年家奇门', '癸卯', '2024-02-05 12:00', [4], 4], // until the lunar new year
+] as const)('marks the void palaces and the horse star of %s for %s', (school, _, moment, voidPalaces, horsePalace) => {
+  const { gridData } = cast(moment, { school });
+  const marked = gridData.filter(({ kongWang }) => kongWang).map(({ gong }) => gong);
+  expect(marked.sort()).toEqual(voidPalaces);
+  expect(gridData.find(({ maStar }) => maStar)?.gong).toBe(horsePalace);
+});
+
 test("uses the instant of a true solar time for the 局, and the sun's day and hour for the pillars", () => {
   // 夏至 was at 10:42. True solar time in Ürümqi was 9:18.
   const divineTime = trueSolarTime(LocalDateTime.parse('2025-06-21 11:30'), 87.6);

@@ -218,6 +218,7 @@ test('replaces unknown settings with their defaults and preserves the others', (
     coordinateSystem: '银道',
     lifePalaceMethod: undefined,
     customMansionWidths: [360],
+    starOffsets: [1, ...new Array(11).fill('1')],
     displayItems: null,
   };
   const stored = { ...damaged, splitZiHour: true } as unknown as Partial<QizhengSettings>;
@@ -242,6 +243,26 @@ test('subtracts the precession since the birth from a second moment only in syst
 test('treats a second moment before the birth as the birth', () => {
   const secondMoment = LocalDateTime.parse('1980-01-01 12:00');
   expect(mapOf('1990-05-20 08:30', {}, { secondMoment })).toEqual(mapOf('1990-05-20 08:30'));
+});
+
+test.each(['06-21', '12-21'])('lets the sun pass each mountain of the compass once on %s', (day) => {
+  const settings = { theme: '天星择日', compassMovingPlate: '相天动盘' } as const;
+  const passed = Array.from({ length: 72 }, (_, i) => {
+    const clock = `${Math.floor(i / 3)}`.padStart(2, '0');
+    return computeQizhengChart(requestOf(`2000-${day} ${clock}:${(i % 3) * 2}0`, settings)).mountains.mountains[0].name;
+  });
+  const order = passed.filter((name, i) => name !== passed[i - 1]).join('');
+  expect(order.replace(/^(.).*\1$/, (all) => all.slice(0, -1))).toBe(
+    '子癸丑艮寅甲卯乙辰巽巳丙午丁未坤申庚酉辛戌乾亥壬',
+  );
+});
+
+test('lets the sun rise in the east, culminate in the south and set in the west on the day of the equinox', () => {
+  const settings = { theme: '天星择日', compassMovingPlate: '相天动盘' } as const;
+  const mountains = ['06:00', '12:00', '18:00'].map(
+    (clock) => computeQizhengChart(requestOf(`2000-03-20 ${clock}`, settings)).mountains.mountains[0].name,
+  );
+  expect(mountains).toEqual(['卯', '午', '酉']);
 });
 
 // Midnight and noon by the sun on Svalbard.

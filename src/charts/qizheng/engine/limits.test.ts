@@ -73,6 +73,16 @@ test.each([
   expect(limits.starts.at(-1)).toBeCloseTo(limits.starts[0] + ages.childLimit + 80.5, 2);
 });
 
+test.each([
+  ['小限生日交脱', ['2000-05-27', 2000, 4, 25, '辰巳'], '亥'], // the day before the lunar birthday
+  ['小限生日交脱', ['2000-05-28', 2000, 4, 26, '辰巳'], '戌'],
+  ['小限生日交脱', ['2004-04-01', 2004, 2, 12, '申卯', '闰'], '未'], // a leap month before the birthday
+  ['小限立春交脱', ['2000-02-03', 1999, 12, 28, '卯丑'], '亥'],
+  ['小限立春交脱', ['2000-02-05', 2000, 1, 1, '辰寅'], '戌'],
+] as [string, Moment, string][])('moves 小限 back by a palace a year: %s', (minorLimitChange, second, branch) => {
+  expect(limitsOf('申', 15.08, { minorLimitChange }, 58, BIRTH, second).minorLimit).toBe(branch);
+});
+
 test('moves the limit of the age table through a century', () => {
   const limits = Array.from({ length: 100 }, (_, i) => {
     const second: Moment = [`${1990 + i}-06-01`, 1990 + i, 5, 1, '子子'];

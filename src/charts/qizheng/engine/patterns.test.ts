@@ -285,3 +285,9 @@ test.each([
   const marks = computeDignities(bodies).marks.slice(0, 11);
   expect(marks.map((names) => names.join('')).join(' ')).toBe(dignities);
 });
+
+test('names the companions of each body, whose mansions have the same lord', () => {
+  const bodies = BODIES.map((name, i) => ({ name, palace: '子', mansion: '昴室娄奎室井斗牛柳氐昴'[i] }) as ChartBody);
+  const fellows = computeDignities(bodies).groupFellows.map((names) => names.join(''));
+  expect(fellows.join(' ')).toBe('炁 火 计 木土 月 金土 金木 水 孛 罗 日');
+});

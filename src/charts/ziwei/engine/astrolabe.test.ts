@@ -38,6 +38,24 @@ const summaryOf = (chart: Astrolabe) =>
 
 const noon = buildAstrolabe(inputOf('2024-02-10 12:00'), appConfig);
 
+test('names the sign of the sun', () => {
+  const signs = Array.from({ length: 12 }, (_, i) => {
+    const month = String(i + 1).padStart(2, '0');
+    return [18, 24].map((day) => buildAstrolabe(inputOf(`2024-${month}-${day} 12:00`), appConfig).sign).join(' ');
+  });
+  expect(signs.join(' ')).toBe(
+    '摩羯座 水瓶座 水瓶座 双鱼座 双鱼座 白羊座 白羊座 金牛座 金牛座 双子座 双子座 巨蟹座 ' +
+      '巨蟹座 狮子座 狮子座 处女座 处女座 天秤座 天秤座 天蝎座 天蝎座 射手座 射手座 摩羯座',
+  );
+});
+
+test('places the lesser stars by a year of their own, which may begin at 立春', () => {
+  const chartBy = (horoscopeDivide: ZiweiEngineConfig['horoscopeDivide']) =>
+    buildAstrolabe(inputOf('2024-02-05 12:00'), { ...appConfig, horoscopeDivide });
+  const [byNewYear, byTerm] = (['normal', 'exact'] as const).map((divide) => branchesOf(chartBy(divide), '龙池 凤阁'));
+  expect([byNewYear, byTerm]).toEqual(['未未', '申午']); // 癸卯, 甲辰
+});
+
 test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(noon).toMatchObject({
     ...{ gender: '男', solarDate: '2024-02-10', lunarDate: '二〇二四年正月初一', chineseDate: '甲辰 丙寅 甲辰 庚午' },

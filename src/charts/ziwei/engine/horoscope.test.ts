@@ -22,6 +22,7 @@ const at = (time: string, of = chart) => horoscopeAt(of, LocalDateTime.parse(tim
 test.each([
   // age, then stem and branch of 大限 (or childhood), 小限, year, month, day and hour, each with the branch of its palace
   ['2024-02-10 12:00', 1, '壬申申 甲戌戌 甲辰辰 丙寅戌 甲辰戌 庚午辰'],
+  ['2025-08-01 12:00', 2, '戊辰辰 乙亥亥 乙巳巳 癸未辰 壬寅亥 丙午巳'], // the first half of a leap month
   ['2025-08-20 23:30', 2, '戊辰辰 乙亥亥 乙巳巳 甲申巳 壬戌未 庚子未'], // the second half of a leap month
   ['2060-03-05 10:00', 37, '乙亥亥 甲戌戌 庚辰辰 己卯亥 丁丑丑 乙巳午'],
   ['2023-01-01 10:00', -1, '甲子- 甲子- 壬寅寅 壬子未 己未辰 己巳酉'], // before the birth
