@@ -73,6 +73,7 @@ test('signs in by SMS code, signs out offline, and revokes the session once the 
     undefined,
   ]);
   expect((await profile()).body).toMatchObject({ code: 0 });
+  await TokenStorage.addSignedOutSession({ accessToken: 'a', refreshToken: 'b' });
   await revokeSignedOutSessions();
   expect((await profile()).body).toMatchObject({ code: 4001 });
   expect(TokenStorage.signedOutSessions).toEqual([]);

@@ -152,7 +152,9 @@ const PROMPTS: [type: string, params: ChartParams, text: string][] = [
     'QiZhengSiYu',
     BIRTH,
     `- 四柱所用时间：1990年05月20日 07:30:00（已减去夏令时的一小时） - 四柱：庚午 辛巳 乙酉 庚辰 - 节气：立夏05-06
-     02:35 小满05-21 15:37 - 农历：1990年四月廿六辰时 - 虚实：实（午巳酉辰） 虚（戌酉未申）`,
+     02:35 小满05-21 15:37 - 农历：1990年四月廿六辰时 - 虚实：实（午巳酉辰） 虚（戌酉未申） - 童限：14年0个月9天
+     出限：2004-05-30 - 盘制：郑案恒星 黄道 - 立命：申15.08° 参5.08° - 安身：亥12.24° 室8.64° -
+     星曜位置（宿度、宫度、行度、庙旺）： - 日：昴3.98° 酉15.08°（殿） - 月：室8.64° 亥12.24°（喜） 化曜:印绶、天权、值难`,
   ],
 ];
 
@@ -175,3 +177,11 @@ const entriesOf = (text: string) =>
     .trim()
     .replace(/\s+/g, ' ')
     .split(/ (?=- |【)/);
+test('tells the consultant about second hidden lines of 六爻 only where the chart shows them', async () => {
+  const record = new ChartRecord({
+    ...{ shuShuType: ShuShuType.liuYao, paiPanParams: { mainGua: [1, 1, 0, 0, 1, 1], dongYao: [] } },
+    qiGuaTime: LocalDateTime.parse('2025-07-25 08:05'),
+  });
+  vi.stubGlobal('window', { innerWidth: 1280, innerHeight: 800 });
+  expect((await createChartAttachment(record)).prompt).toContain('[应]（伏:兄丙辰·沙中土）\n');
+});

@@ -42,6 +42,7 @@ test.each([
   [59, '刚刚'],
   [60, '1分钟前'],
   [3599, '59分钟前'],
+  [5 * 3600, '5小时前'],
   [24 * 3600, '1天前'],
   [7 * 24 * 3600 - 1, '6天前'],
   [7 * 24 * 3600, '3月7日'],
@@ -512,6 +513,8 @@ test('moves a post that is viewed again to the front, keeps its cover, and store
   expect(entries.length).toBe(100);
   expect(entries[1].post).toMatchObject({ title: '新', cover: '/files/a.webp' });
   expect(entries.some(({ id }) => id === '1')).toBe(false);
+  await postHistory.update(new PostRecord({ id: '0', title: '更新' }));
+  expect(postHistory.entries.slice(0, 3).map(({ post }) => post.title)).toEqual(['', '更新', '帖子99']);
   await preferences.trySet(userKey('post_history'), ['{"id":"1","title":"旧"}', '{"title":"没有编号"}']); // without times
   expect(postHistory.entries.map(({ id }) => id)).toEqual(['1']);
 });

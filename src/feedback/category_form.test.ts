@@ -51,7 +51,9 @@ test.each([
     if (response instanceof Error) throw response;
     return response;
   });
-  const failure = await sendFeedback({ category: '其他', text: '写不了', pictures: [] }, {}).catch(errorText);
+  const failure = await sendFeedback({ category: '其他', text: '写不了', pictures: [] }, { id: '7' }).catch(errorText);
+  const sent = fetch.mock.lastCall![1]!.body as FormData;
   fetch.mockRestore();
   expect(failure).toBe(message);
+  expect(Object.fromEntries(sent)).toEqual({ id: '7', category: '其他', content: '写不了' });
 });

@@ -75,10 +75,11 @@ const otherTab = () => (preferences as unknown as { storage: MemoryStorage }).st
 test.each([expired, ended])(
   'uses and keeps tokens that another tab has received meanwhile: %j',
   async (errorResponse) => {
-    otherTab().set('access_token', 'new');
+    otherTab().set('access_token', 'new').set('refresh_token', 'next');
     respond = (_, token) => (token === 'new' ? { body: { code: 0 } } : errorResponse);
     expect((await getA()).body).toEqual({ code: 0 });
     expect(seen).toEqual(['GET /api/a old', 'GET /api/a new']);
+    expect(TokenStorage.refreshToken).toBe('next');
     expect(session.isSignedIn).toBe(true);
   },
 );

@@ -26,6 +26,7 @@ test('switches from the Julian to the Gregorian calendar in October 1582', () =>
   expect(lastJulianDay.addDays(1).text).toBe('1582年10月15日');
   expect(lastJulianDay.addDays(1).weekdayName).toBe('五');
   expect(SolarMonth.of(1582, 10)).toMatchObject({ dayCount: 21, weekCount: 3 });
+  expect(SolarMonth.of(2025, 3).weekCount).toBe(6); // from a Saturday to a Monday
   expect(SolarDate.of(1500, 2, 29).addDays(1).text).toBe('1500年3月1日');
   expect(SolarDate.of(1, 1, 1).julianDay).toBe(1721423.5);
 });

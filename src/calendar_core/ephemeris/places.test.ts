@@ -147,6 +147,24 @@ const skyAt = (time: string, options = {}) =>
     EphemerisMoment.of(LocalDateTime.parse(time), true, { latitude: 39.9, longitude: 116.4 }),
   );
 
+/** Published longitudes of the stars at which the mansions begin, from 壁 to 室, in the year 2000. */
+const MANSION_STARS = [
+  ...[9.15, 22.37, 33.97, 46.93, 59.41, 68.46, 83.71, 84.68, 95.3, 125.73, 130.3, 147.28, 155.69, 173.69],
+  ...[190.73, 203.84, 214.49, 225.08, 242.94, 247.8, 256.15, 271.26, 280.18, 304.04, 311.72, 323.4, 333.35, 353.48],
+];
+
+// Published longitudes of Uranus, Neptune and Pluto, and latitudes of ε Tauri, μ Geminorum and Spica.
+test('knows the places of the outer planets and of the mansions in the year 2000', () => {
+  const sky = skyAt('2000-01-01 20:00');
+  const places = [314.8, 303.2, 251.4].map((longitude) => expect.closeTo(longitude, 0));
+  expect(sky.bodyLongitudes.outer).toEqual(places);
+  const { mansionStars } = sky.moment;
+  expect(mansionStars.map(({ longitude }) => longitude)).toEqual(MANSION_STARS.map((one) => expect.closeTo(one, 1)));
+  expect([5, 8, 15].map((mansion) => mansionStars[mansion].latitude)).toEqual(
+    [-2.57, -0.82, -2.05].map((one) => expect.closeTo(one, 1)),
+  );
+});
+
 // Published to the minute.
 test.each([
   ['2024-06-21 12:00', '2024-06-21 04:46', '2024-06-21 19:46'],

@@ -73,6 +73,12 @@ test('parses lists in all formats that servers send', () => {
   ]);
 });
 
+test('finds files of the object store on our own server', () => {
+  config.objectStoreBase = 'https://store.example';
+  expect(assetUrl('https://store.example/covers/a.jpg')).toBe('/files/covers/a.jpg');
+  config.objectStoreBase = '';
+});
+
 test('keeps fields that a response omits, but removes the cover if there is only a summary', () => {
   const [post] = parsePostList({
     items: [{ id: 70, title: '乾', cover: 'a', likes: 3, liked: true, author: { id: 1, name: '安' } }],
