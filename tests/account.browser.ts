@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import {
   application,
   button,
+  chooseFiles,
   DESKTOP,
   openSignedIn,
   openWindow,
@@ -35,7 +36,13 @@ async function showSettings(page: Page, size: typeof PHONE) {
 testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size) => {
   const page = await openSettings(size);
   await row(page, '昵称').click();
-  await page.getByRole('textbox', { name: '昵称' }).fill('潇湘妃子');
+  const nickname = page.getByRole('textbox', { name: '昵称' });
+  await nickname.fill(' ');
+  await button(page, '保存').click(); // a nickname can't be removed
+  await nickname.waitFor({ state: 'detached' });
+  await row(page, '昵称').click();
+  expect(await nickname.inputValue()).not.toBe('');
+  await nickname.fill('潇湘妃子');
   await page.context().setOffline(true);
   await button(page, '保存').click();
   await page.getByText(/^昵称更新失败/).waitFor();
@@ -53,22 +60,32 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await row(page, '简介').click();
   await page.getByRole('textbox', { name: '简介' }).fill('质本洁来还洁去');
   await button(page, '保存').click();
-  await row(page, '性别').click();
-  await button(page, '女').click();
-  await page.getByText('性别更新成功').waitFor();
+  for (const result of ['性别更新失败', '性别更新成功']) {
+    await page.context().setOffline(result === '性别更新失败');
+    await row(page, '性别').click();
+    await button(page, '女').click();
+    await page.getByText(result).waitFor();
+  }
   await row(page, '性别').click();
   await expect.poll(() => page.evaluate(() => document.activeElement!.textContent)).toBe('女');
-  await page.keyboard.press('Escape');
+  await button(page, '未设置').click();
+  await row(page, '性别').getByText('未设置').waitFor();
 
-  const fileChooser = page.waitForEvent('filechooser');
-  await row(page, '头像').click();
-  await (await fileChooser).setFiles('public/icons/app-512.png');
+  await chooseFiles(page, () => row(page, '头像').click(), 'public/icons/app-512.png');
   await button(page, '完成').click();
   await page.getByText('头像更新成功').waitFor();
+  const gif = { name: '动图.gif', mimeType: 'image/gif' };
+  await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: Buffer.alloc(3_000_000) });
+  await expectPageText(page, '## GIF 超出大小限制 是否改为上传静态首帧（推荐）？ [取消] [静态首帧]');
+  await button(page, '取消').click();
+  const smallest = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+  const avatar = row(page, '头像').locator('img');
+  const cropped = await avatar.getAttribute('src');
+  await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: smallest }); // isn't cropped
+  await expect.poll(() => avatar.getAttribute('src')).not.toBe(cropped);
   await page.reload();
   await showSettings(page, size);
-  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 女] [喜好 八字,紫微] [生辰 未设置]');
-  const avatar = row(page, '头像').locator('img');
+  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰 未设置]');
   await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   expect(await avatar.getAttribute('src')).toContain('/files/');
   if (size === PHONE) return;
@@ -160,7 +177,7 @@ test('binds a phone number at the first WeChat login', async () => {
   await form.getByLabel('设置密码').fill('Abcdefg1-');
   await form.getByLabel('确认密码').fill('Abcdefg1-');
   await form.getByRole('button', { name: '确认并登录' }).click();
-  await page.getByText('已绑定并登录').waitFor();
+  await page.getByText('已绑定并登录', { exact: true }).waitFor();
   await page.getByText('会员').click();
   await button(page, '设置').click();
   await page.getByText('已绑定', { exact: true }).waitFor();
@@ -176,6 +193,14 @@ test('binds WeChat in the settings on a desktop, then another WeChat user', asyn
   await expectPageText(page, '未获取微信授权 [获取授权]');
   await button(page, '获取授权').click();
   await expectPageText(page, '已获取微信授权 [获取授权]');
+  for (const [code, message, shown] of [
+    [4009, '', '该微信账号已被其他账号绑定'],
+    [5000, '微信服务繁忙', '微信服务繁忙'],
+  ]) {
+    await page.route('**/wechat/bind', (route) => route.fulfill({ json: { code, message } }), { times: 1 });
+    await button(page, '绑定').click();
+    await page.getByText(String(shown)).first().waitFor();
+  }
   await button(page, '绑定').click();
   await page.getByText('绑定成功').waitFor();
   await page.getByText('已绑定', { exact: true }).waitFor();

@@ -14,6 +14,7 @@ import {
   storePreferences,
   waitForFocus,
 } from './harness';
+import { expectPageText } from './page_text';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 
@@ -133,7 +134,9 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   await button(page, '取消附加').click();
   answerImmediately('秋后。');
   await button(page, '聊天记录').click();
+  await expectPageText(page, '## 聊天记录 [关闭] 对话只保留到应用关闭为止，重要内容请复制保存 [');
   await page.getByRole('dialog').getByText('可以搬家吗？').click();
+  await page.getByText('已切换到: 可以搬家吗？').waitFor();
   await ask(page, '何时可以？');
   await answers(page).getByText('秋后。').waitFor();
   const { messages } = lastQuestion();
@@ -143,6 +146,10 @@ test('streams an answer that can be stopped, and continues the conversation, eve
 
   await button(page, '聊天记录').click();
   await button(page, '删除「可以搬家吗？」').click();
+  await expectPageText(
+    page,
+    '确定要删除当前对话「可以搬家吗？」吗？删除后将无法恢复，并且会自动开始新对话。 [取消] [删除]',
+  );
   await page.getByRole('dialog').last().getByRole('button', { name: '删除' }).click();
   await page.getByText('对话已删除，开始新对话').waitFor();
   await page.getByText('学习传统文化，探索知识奥秘').waitFor();
@@ -155,6 +162,7 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
   await ask(page, '还有呢？');
   await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('还有呢？'); // the chart is sent once
+  expect(await page.locator('time + article').count()).toBe(1); // the next one appears after a pause
   answerImmediately(Array.from({ length: 40 }, (_, i) => `第${i + 1}条`).join('\n\n'));
   await ask(page, '一条条说');
   const isInView = (element: Element) => element.getBoundingClientRect().bottom < innerHeight;
@@ -176,7 +184,7 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   await answers(page).getByText('先看宅').waitFor();
 
   answerImmediately(
-    '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |\n\n### 建议\n\n1. 先静养\n2. 后搬家',
+    '**结论：**宜静 <img src=x onerror="window.hurt = 1"> [看](javascript:hurt=1)\n\n| 宅 | 命 |\n|---|---|\n| 坎 | 离 |\n\n### 建议\n\n1. 先静养\n2. 后搬家\n\n---\n\n#### 算式\n\n```\n1 < 2\n```\n\n- 完',
   );
   await button(page, '重试').click();
   await answers(page).getByRole('cell', { name: '坎' }).waitFor();
@@ -184,8 +192,17 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   expect(await answers(page).locator('strong').textContent()).toBe('结论：');
   expect(await answers(page).getByRole('heading', { level: 3 }).allTextContents()).toEqual(['建议']);
   expect(await answers(page).locator('ol > li').allTextContents()).toEqual(['先静养', '后搬家']);
+  expect(await answers(page).locator('hr ~ *').allTextContents()).toEqual(['算式', '1 < 2', '完']);
   expect(await answers(page).locator('img, a').count()).toBe(0);
   expect(lastQuestion().messages.at(-1)!.content).toMatch(/\n先看什么？$/);
+  await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined })); // as over plain HTTP
+  await page.getByRole('article', { name: '我' }).getByRole('button', { name: '复制' }).click();
+  await page.getByText('消息已复制').waitFor();
+  if (!inFirefox) {
+    await question(page).focus();
+    await page.keyboard.press('Control+v');
+    expect(await question(page).inputValue()).toBe('先看什么？');
+  }
 
   application.chat.answer = (_question, response) => response.writeHead(401).end();
   await ask(page, '还有呢？');

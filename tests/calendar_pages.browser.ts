@@ -71,6 +71,41 @@ const PAGES = {
     · 金 · 乾 吉 七 破军 赤 · 金 · 兑 凶 八 左辅 白 · 土 · 艮 吉 九 右弼 紫 · 火 · 离 吉`,
 };
 
+/** The buttons beside the date, if they don't lead to the next day. */
+const STEPS: Record<string, [back: string, forward: string, next: string]> = {
+  道历: ['上个月', '下个月', '2026年1月1日'],
+  佛历: ['上个月', '下个月', '2026年1月1日'],
+  藏历: ['上个月', '下个月', '2026年1月1日'],
+  天气: ['上一流日', '下一流日', '2025年12月22日 09:40'],
+  子午流注: ['上一小时', '下一小时', '2025年12月21日 10时 10:40'],
+  九宫飞星: ['上一流年', '下一流年', '2026年12月21日 09:40'],
+};
+
+/** 5 May 2025, 23:30: 甲戌, but some pages count the last hour to the next day. The Buddha was born on this lunar day. */
+const LATE_EVENING = {
+  万年历: '日 乙亥 时 丙子',
+  道历: '乙亥 丙子 23:30',
+  佛历: '释迦牟尼佛圣诞',
+  藏历: '甲戌 丙子 23:30',
+  天气: '甲戌 丙子 [下一流日]',
+  子午流注: '乙亥 丙子 [下一小时]',
+  九宫飞星: '乙亥 丙子 [下一流年]',
+};
+
+test('counts the last hour of a day to this day or to the next, as each page requires', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await openForm(page, '八宅', { moment: '2025-05-05T23:30' });
+  await button(page, '开始分析').click();
+  await button(page, '打开万年历').click();
+  const { 万年历: pillars, ...tools } = LATE_EVENING;
+  await expectPageText(page, pillars);
+  for (const [name, text] of Object.entries(tools)) {
+    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    await expectPageText(page, text);
+    await goBack(page);
+  }
+});
+
 test('shows all that the calendar and its tools tell about a day', async () => {
   const page = await openSignedIn(DESKTOP);
   await openForm(page, '八宅', { moment: '2025-12-21T09:40' });
@@ -85,6 +120,11 @@ test('shows all that the calendar and its tools tell about a day', async () => {
   for (const [name, text] of Object.entries(tools)) {
     await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
     await expectPageText(page, text);
+    const [back, forward, next] = STEPS[name] ?? ['前一天', '后一天', '2025年12月22日 09:40'];
+    await button(page, forward).last().click();
+    await expectPageText(page, next);
+    await button(page, back).last().click();
+    await expectPageText(page, '2025年12月');
     await goBack(page);
   }
 });

@@ -13,6 +13,9 @@ const FACTS: Record<string, readonly string[]> = {
   九宫飞星: ['巨门', '天璇 · 摄提 · 天芮'],
 };
 
+/** How the row begins that each page highlights in its list. */
+const CURRENT_ROWS: Record<string, string> = { 节气: '冬至', 月相: '既朔月', 天气: '土', 子午流注: '巳 ' };
+
 const waitForText = (page: Page, text: string) =>
   page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor();
 
@@ -28,6 +31,8 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   for (const [name, facts] of Object.entries(FACTS)) {
     await openTool(page, name);
     for (const fact of facts) await waitForText(page, fact);
+    const rows = await page.locator('li[aria-current]').allTextContents();
+    expect(rows.join()).toMatch(new RegExp(`^${CURRENT_ROWS[name] ?? '$'}`));
     await goBack(page);
   }
 
@@ -62,11 +67,18 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
 
   await openTool(page, '天气');
   await page.getByRole('img', { name: '各省能量地图' }).locator('path[data-name^=四川]').hover();
-  await page.getByText(/^四川/).waitFor();
+  await page.getByText('四川省能量值: -0.50').waitFor();
   await button(page, '流年').click();
   await waitForText(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();
   await waitForText(page, '全国平均能量: 7.50');
+  await page.getByRole('slider', { name: '阴阳尺度' }).fill('1');
+  await button(page, '下一流年').click();
+  await waitForText(page, '全国平均能量: 5.50'); // 丁 counts 4, and 未 half of 3
+  await goBack(page);
+
+  await openTool(page, '子午流注');
+  expect(await page.locator('svg [data-current]').allTextContents()).toEqual(['脾经巳']);
   await goBack(page);
 
   await openTool(page, '九宫飞星');

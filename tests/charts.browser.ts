@@ -154,6 +154,9 @@ test('shows a house with its owner and matter, and reopens it as it was saved', 
   await button(page, /^起卦事项/).click();
   await page.getByRole('textbox', { name: '输入起卦事项' }).fill('卧室放哪里');
   await button(page, '确定').click();
+  await button(page, /^起卦事项/).click();
+  await page.getByRole('textbox', { name: '输入起卦事项' }).fill('厨房');
+  await button(page, '取消').click();
   await button(page, /^住宅朝向/).click();
   await page.getByRole('dialog').getByText('坐西朝东').click();
   await button(page, '开始分析').click();
@@ -259,6 +262,7 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
   await firstDay.hover(); // waits until it is at rest
+  expect(await firstDay.textContent()).toContain('廿九12/7');
   const { x, y, width } = (await firstDay.boundingBox())!;
   await page.mouse.move(x + 200, y + 10);
   await page.mouse.down();

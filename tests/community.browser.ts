@@ -1,16 +1,19 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storedChart } from '../scripts/test_kit/fixtures';
+import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
-import { application, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
-import { touch } from './native_input';
+import { application, DESKTOP, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
+import { swipe } from './native_input';
 import { expectPageText } from './page_text';
+import { RECORDING } from './recording';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();
 
 /** Sends a text of the signed-in user to the API. The editor has its own tests. */
-async function send(page: Page, path: string, title: string, text: string) {
-  const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }]);
+async function send(page: Page, path: string, title: string, text: string, ...others: PostBlock[]) {
+  const document = new PostDocument('', title, [{ id: '1', kind: 'paragraph', runs: [{ text }] }, ...others]);
   const { access_token } = await readPreferences(page);
   const response = await page.request.post(`${application.url}/api/content${path}`, {
     headers: { Authorization: `Bearer ${access_token}` },
@@ -19,9 +22,9 @@ async function send(page: Page, path: string, title: string, text: string) {
   return response.json();
 }
 
-async function publish(page: Page, title: string, text: string) {
-  const { id } = await send(page, '/post/draft', title, text);
-  await send(page, `/post/${id}/publish`, title, text);
+async function publish(page: Page, title: string, text: string, ...others: PostBlock[]) {
+  const { id } = await send(page, '/post/draft', title, text, ...others);
+  await send(page, `/post/${id}/publish`, title, text, ...others);
 }
 
 const nicknameOf = async (page: Page): Promise<string> =>
@@ -84,11 +87,16 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
     if (form === 'phone') await button(writer, new RegExp(`^${kind}`)).click();
     await expectPageText(writer, `[${message}]`);
   }
+  await button(writer, /^新增粉丝/).click(); // marks it as read
+  await expect.poll(() => button(writer, /^新增粉丝/).count()).toBe(0);
   await button(writer, '全部已读').click();
   await expect.poll(() => button(writer, '全部已读').count()).toBe(0);
   await goBack(writer);
   await button(writer, title).click();
   await writer.getByText('请问从哪里看起？').waitFor();
+  await button(writer, fan).click();
+  await expectPageText(writer, '关注 1 粉丝 0');
+  await goBack(writer);
   await button(writer, '点赞 0').click();
   await button(writer, '点赞 1').waitFor();
   await button(writer, '回复').click();
@@ -96,6 +104,9 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await goBack(writer);
   await button(writer, title).click();
   const reply = writer.getByPlaceholder(`回复 ${fan}...`);
+  await reply.press('End');
+  await reply.press('Backspace');
+  expect(await reply.inputValue()).toBe('先');
   await reply.fill('');
   await reply.press('Backspace');
   await writer.getByPlaceholder('说点什么...').waitFor();
@@ -105,13 +116,11 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
 
   await goBack(reader);
   await button(reader, title).click();
-  await reader.getByText('先看司令').waitFor();
-  await reader
-    .getByRole('article')
-    .filter({ hasText: '先看司令' })
-    .last()
-    .getByRole('button', { name: '更多' })
-    .click();
+  const answer = reader.getByRole('article').filter({ hasText: '先看司令' }).last();
+  await answer.getByRole('button', { name: '回复' }).click();
+  await comment(reader, '明白了');
+  await expectPageText(reader, `刚刚 回复 @${author}: 明白了 [回复]`);
+  await answer.getByRole('button', { name: '更多' }).click();
   expect(await button(reader, '举报').getAttribute('aria-pressed')).toBeNull();
   await button(reader, '举报').click();
   await button(reader, '其他').click();
@@ -122,6 +131,9 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await goBack(reader);
 
   await reader.getByRole('tab', { name: '关注' }).click();
+  await button(reader, title).waitFor();
+  await reader.getByRole('button', { name: author, pressed: false }).click();
+  await reader.getByRole('button', { name: author, pressed: true }).waitFor();
   await button(reader, title).waitFor();
   await button(reader, '我的').click();
   await button(reader, '我的收藏').click();
@@ -147,9 +159,24 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '社区').click();
   await button(reader, title).click();
   await button(reader, '收藏').click();
-  expect(await reader.getByRole('dialog').getByRole('button', { pressed: true }).textContent()).toContain('默认');
+  await expectPageText(reader, '## 选择收藏夹 [关闭] [✓默认收藏夹 0 篇帖子] [月令 0 篇帖子] [新建] [确定]');
+  await button(reader, /^月令/).click();
   await button(reader, '确定').click();
   await button(reader, '取消收藏').waitFor();
+  await goBack(reader);
+  await button(reader, '我的').click();
+  await button(reader, '我的收藏').click();
+  await expectPageText(reader, '## 默认收藏夹 默认 0 篇收藏 ## 月令 1 篇收藏');
+  await button(reader, /^月令/).click();
+  await button(reader, title).click();
+  await button(reader, '取消收藏').click();
+  await button(reader, '收藏').waitFor();
+  await goBack(reader);
+  await goBack(reader);
+  await expectPageText(reader, '## 默认收藏夹 默认 0 篇收藏 ## 月令 0 篇收藏');
+  await button(reader, '删除 月令').click();
+  await button(reader, '删除').click();
+  await expect.poll(() => reader.getByRole('heading', { name: '月令', exact: true }).count()).toBe(0);
 });
 
 test('reports a deleted post, and reloads a feed that failed to load when its section is reopened', async () => {
@@ -177,10 +204,9 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '去留无意').waitFor();
   await button(page, '调整标签顺序').waitFor();
 
+  await page.getByRole('tab', { name: '发现' }).hover({ trial: true }); // waits until the section has slid in
   const refreshed = page.waitForRequest(/\/content\/posts\?/);
-  await touch(page, 'touchStart', { x: 200, y: 300 });
-  for (let y = 320; y <= 600; y += 20) await touch(page, 'touchMove', { x: 200, y });
-  await touch(page, 'touchEnd');
+  await swipe(page, { x: 200, y: 300 }, { x: 200, y: 600 });
   await refreshed;
 });
 
@@ -197,6 +223,99 @@ test('shows what is left of an untitled draft and of a post whose cover was dele
   await page.getByRole('textbox', { name: '正文' }).getByText('未完待续').waitFor();
 });
 
+test('asks before a full draft box loses its oldest draft', async () => {
+  const page = await openSignedIn(DESKTOP);
+  for (let number = 1; number <= 30; number++) await send(page, '/post/draft', `旧稿${number}`, '未完待续');
+  await button(page, '社区').click();
+  await button(page, '发帖').click();
+  await page.getByRole('textbox', { name: '标题' }).fill('新稿');
+  await goBack(page);
+  await button(page, '保存').click();
+  await expectPageText(page, '## 草稿箱已满 草稿数量已达上限。删除最旧的草稿“旧稿1”，为这一篇腾出位置？');
+  await button(page, '删除').click();
+  await page.getByText('草稿已保存').waitFor();
+  await button(page, '发帖').click();
+  await button(page, '草稿').click();
+  await button(page, /^旧稿2 /).waitFor();
+  expect(await button(page, /^旧稿1 /).count()).toBe(0);
+});
+
+test('opens a chart from its card, or the form of its method if the chart is not stored here', async () => {
+  const page = await openSignedIn(DESKTOP, undefined, { saved_gua_xiang_list: [storedChart('新居')] });
+  const cards = [
+    ['小六壬', '江氏+日时', '[道家] [✓江氏]'],
+    ['小六壬', '道家+月日时', '[✓道家] [江氏]'],
+    ['太乙神数', '', '[✓排盘] [笔记] ## 这里啥也没有啊'],
+    ['小成图', '', '待开发，请关注后续版本'],
+    ['八宅', '新居', '坐北朝南'],
+  ].map(([shushu, param, shown], i) => ({
+    card: { shushu, divinationParams: [param], recordId: param, title: `所问${i + 1}` },
+    shown,
+  }));
+  const fields = { kind: 'divinationRecord', embedMode: 'reference' } as const;
+  const runs = [
+    { text: '要点', bold: true },
+    { text: '出处', link: 'https://example.org/' },
+  ];
+  await publish(
+    page,
+    '四问',
+    '请看',
+    { id: 'source', kind: 'paragraph', runs },
+    { id: 'section', kind: 'heading', level: 2, align: 'center', runs: [{ text: '四盘' }] },
+    ...cards.map(({ card }) => ({ id: card.title, ...fields, ...card })),
+  );
+  await button(page, '社区').click();
+  await button(page, '四问').click();
+  await page.getByRole('link', { name: '出处' }).waitFor();
+  const weight = page.getByText('要点', { exact: true }).evaluate((element) => getComputedStyle(element).fontWeight);
+  expect(Number(await weight)).toBeGreaterThan(500);
+  const section = page.getByRole('heading', { name: '四盘', level: 2 });
+  expect(await section.evaluate((element) => getComputedStyle(element).textAlign)).toBe('center');
+  for (const { card, shown } of cards) {
+    await button(page, new RegExp(card.title)).click();
+    await expectPageText(page, shown);
+    await goBack(page);
+  }
+});
+
+test('shows the chart in a post by the rules of its author, not by those of the reader', async () => {
+  const page = await openSignedIn(DESKTOP, undefined, { bazi_zishi_mode: 'early' });
+  const paiPanParams = { name: '安', gender: '男', birthTime: '1990-05-01T23:30:00.000' };
+  const resultData = JSON.parse(storedChart('夜半', { shuShuType: 'SiZhuBaZi', paiPanParams }));
+  const card = { id: '2', kind: 'divinationRecord', embedMode: 'full', recordId: '' } as const;
+  await publish(page, '子时生人', '请看', {
+    ...card,
+    title: '夜半',
+    shushu: '四柱八字',
+    divinationParams: [],
+    resultData,
+  });
+  await button(page, '社区').click();
+  await button(page, '子时生人').click();
+  await button(page, /夜半/).click();
+  const row = page.getByRole('row').filter({ has: page.getByRole('rowheader', { name: '天干' }) });
+  const day = row.getByRole('cell').nth(-2);
+  await expect.poll(() => day.textContent()).toBe('丁'); // of the next day
+});
+
+test('plays a recording that could not be loaded at first', async () => {
+  const page = await openSignedIn(PHONE);
+  let status = 404;
+  await page.route('**/files/talk.wav', (route) =>
+    route.fulfill({ status, contentType: 'audio/wav', body: RECORDING }),
+  );
+  await publish(page, '听讲', '请听', { id: '2', kind: 'audio', url: '/files/talk.wav', duration: 65 });
+  await button(page, '社区').click();
+  await button(page, '听讲').click();
+  await page.getByText('01:05').waitFor();
+  await button(page, '播放').click();
+  await page.getByText('无法播放这段音频').waitFor();
+  status = 200;
+  await button(page, '播放').click();
+  await page.getByText('00:01').first().waitFor();
+});
+
 test('publishes, finds and shows a paragraph as long as a book', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '长篇', `${'Evaṃ me sutaṃ. 如是我闻。'.repeat(3000)}完`);
@@ -211,6 +330,10 @@ test('publishes, finds and shows a paragraph as long as a book', async () => {
   };
   await search('如是不闻', '暂无搜索结果');
   await search('如是我闻', '共找到 1 条相关结果');
+  await button(page, '返回').click(); // to the history
+  await button(page, '如是不闻').waitFor();
+  await search('如是我闻', '共找到 1 条相关结果');
+  await page.getByRole('region', { name: '搜索' }).getByText('没有更多内容了').waitFor();
   await button(page, '长篇').click();
   await page.getByText(/完$/).waitFor();
 });
@@ -218,11 +341,18 @@ test('publishes, finds and shows a paragraph as long as a book', async () => {
 test('scrolls to a new comment far below comments with likes', async () => {
   const page = await openSignedIn(PHONE);
   await publish(page, '百家争鸣', '各抒己见');
-  const items = Array.from({ length: 100 }, (_, i) => ({ id: 1000 + i, content: `评论${i}`, likes: 1 }));
+  const reply = { id: 1, content: '所见略同', parent_cid: 1000 };
+  const items = [
+    { id: 1000, content: '评论0', likes: 9, replies: 3, answers: [reply] },
+    { id: 1001, content: '评论1', likes: 8, replies: 2 },
+    ...Array.from({ length: 98 }, (_, i) => ({ id: 1002 + i, content: `评论${i + 2}`, likes: 1 })),
+  ];
   await page.route(/\/comments\?/, (route) => route.fulfill({ json: { items } }));
+  await page.route(/parent_cid=1001/, (route) => route.fulfill({ status: 400, json: {} }));
   await button(page, '社区').click();
   await button(page, '百家争鸣').click();
-  await page.getByRole('heading', { name: '评论 100' }).waitFor();
+  await page.getByRole('heading', { name: '评论 105' }).waitFor();
+  for (const name of ['展开剩余 2 条回复', '查看 2 条回复']) await button(page, name).waitFor();
   await comment(page, '晚到的一句');
   const isInView = () =>
     page.getByText('晚到的一句').evaluate((text) => {

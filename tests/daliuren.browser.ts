@@ -11,16 +11,16 @@ const rowsOf = async (page: Page, table: number) =>
 const linesOf = (page: Page, section: string) =>
   page.getByRole('list', { name: section }).getByRole('listitem').allTextContents();
 
-/** Returns the branches of the heaven plate as they are drawn, row by row. */
-const drawnPlate = (page: Page) =>
+/** Returns the branches of the heaven plate, or the generals and stems, as they are drawn, row by row. */
+const drawnPlate = (page: Page, tag: 'b' | 'span') =>
   page
     .getByRole('list', { name: '天地盘' })
-    .locator('xpath=preceding-sibling::*[1]//b')
-    .evaluateAll((branches) =>
-      branches
-        .map((branch) => ({ branch, place: branch.getBoundingClientRect() }))
+    .locator(`xpath=preceding-sibling::*[1]//${tag}`)
+    .evaluateAll((texts) =>
+      texts
+        .map((text) => ({ text, place: text.getBoundingClientRect() }))
         .sort((a, b) => Math.round(a.place.top - b.place.top) || a.place.left - b.place.left)
-        .map(({ branch }) => branch.textContent)
+        .map(({ text }) => text.textContent)
         .join(''),
     );
 
@@ -53,12 +53,13 @@ testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens i
       ...['辰上酉，六合，遁乙', '巳上戌，朱雀，遁丙', '午上亥，螣蛇，遁丁，踏空', '未上子，贵人，遁戊，踏空'],
       ...['申上丑，天后，遁己', '酉上寅，太阴，遁庚', '戌上卯，玄武，遁辛', '亥上辰，太常，遁壬'],
     ]);
-    expect(await drawnPlate(page)).toBe('戌亥子丑酉寅申卯未午巳辰');
+    expect(await drawnPlate(page, 'b')).toBe('戌亥子丑酉寅申卯未午巳辰');
     const years = page.getByRole('definition');
     for (const text of ['女', '癸卯', '辛未', '丑']) await years.getByText(text, { exact: true }).waitFor();
     await page.getByText('驿马-亥 华盖-丑 劫煞-寅').waitFor();
   };
   await read();
+  expect(await drawnPlate(page, 'span')).toBe('丙丁戊己雀蛇贵后乙合阴庚甲勾玄辛龙空虎常〇〇癸壬');
   await button(page, '显示设置').click();
   await page.getByText('三宫布局').click();
   expect(await page.getByText('年命行年及神煞显示在上方').count()).toBe(form === 'phone' ? 1 : 0);
@@ -121,6 +122,10 @@ test('turns the heaven plate of the 六壬式盘 until the general is above the 
         return Math.round((Math.atan2(y, x) * 6) / Math.PI);
       });
   await expect.poll(() => directionOf('丑', 'heaven')).toBe(await directionOf('午', 'earth'));
+  expect(await directionOf('午', 'earth')).toBe(-3); // at the top
+  await page.setViewportSize(PHONE);
+  await page.getByRole('listbox', { name: '时' }).press('ArrowDown');
+  await page.getByRole('img', { name: '丑将加未时' }).waitFor();
 });
 
 test('clears a selected year of birth on a phone', async () => {

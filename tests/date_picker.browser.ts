@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
 import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './harness';
 import { touch } from './native_input';
+import { expectPageText } from './page_text';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
 const selected = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
@@ -38,8 +39,11 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await typeDate(page, '20250230');
   await page.getByText('2025年2月没有30日，已改为28日').waitFor();
   await typeDate(page, '20250625080500');
+  await page.getByText('已跳转到指定时间').waitFor();
   await clickButton(page, '阴历');
   await expect.poll(() => selected(page, '月')).toBe('六');
+  const row = wheel(page, '月').locator('[aria-selected=true]');
+  await expect.poll(() => row.evaluate((text) => getComputedStyle(text).opacity)).toBe('1');
   await drag(page, '月', 1);
   await expect.poll(() => selected(page, '月')).toBe('闰六');
   await clickButton(page, '确定');
@@ -147,10 +151,20 @@ test('asks for confirmation before casting a chart for an incomplete or wrong ye
 
 test('a chart in current true solar time uses the solar term of that instant, even after reopening', async () => {
   const page = await openSignedIn(PHONE);
-  await page.context().grantPermissions(['geolocation']);
-  await page.context().setGeolocation({ latitude: 43.8, longitude: 87.6 });
   await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' }); // 夏至 was at 10:42
   await clickButton(page, /^选择时间/);
+  await page.evaluate(() => {
+    const { query } = navigator.permissions;
+    navigator.permissions.query = async () => {
+      navigator.permissions.query = query;
+      return { state: 'denied' } as PermissionStatus;
+    };
+  });
+  await clickButton(page, '获取当前真太阳时');
+  await expectPageText(page, '## 需要位置权限 请在系统设置中授予位置权限 [知道了]');
+  await clickButton(page, '知道了');
+  await page.context().grantPermissions(['geolocation']);
+  await page.context().setGeolocation({ latitude: 43.8, longitude: 87.6 });
   await clickButton(page, '获取当前真太阳时');
   await expect.poll(() => selected(page, '时')).toBe('09');
   await drag(page, '分', 1);

@@ -5,6 +5,7 @@ import { storedChart } from '../scripts/test_kit/fixtures';
 import { type FlakyProxy, type NetworkFault, startFlakyProxy } from './flaky_proxy';
 import {
   application,
+  chooseFiles,
   clickButton,
   goBack,
   openSignedIn,
@@ -59,8 +60,7 @@ const COLORS = ['red', 'orange', 'yellow', 'green', 'cyan', 'blue', 'purple', 'b
 
 async function choose(page: Page, kind: string, files: Parameters<Page['setInputFiles']>[1]) {
   await clickButton(page, '添加块');
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickButton(page, kind)]);
-  await chooser.setFiles(files);
+  await chooseFiles(page, () => clickButton(page, kind), files);
 }
 
 const paste = (page: Page, html: string) =>

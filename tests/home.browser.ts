@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
-import { setDeviceHeading } from './native_input';
+import { chooseFiles, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { setDeviceHeading, swipe } from './native_input';
 import { expectPageText } from './page_text';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
@@ -66,18 +66,31 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {
   const page = await openSignedIn(PHONE);
-  await page.getByRole('tab', { name: '课程' }).click();
+  await page.getByRole('tab', { name: '推荐', selected: true }).waitFor();
+  await swipe(page, { x: 320, y: 640 }, { x: 40, y: 640 });
+  await page.getByRole('tab', { name: '课程', selected: true }).waitFor();
+  await button(page, /^干支与节气/).click();
+  await page.getByRole('heading', { name: '干支与节气' }).waitFor();
+  await goBack(page);
   await button(page, /六爻断卦实例/).click();
   expect(await page.locator('iframe').getAttribute('sandbox')).not.toContain('top-navigation');
   await page.getByRole('progressbar').waitFor({ state: 'detached' });
+  await button(page, '重新加载').click();
+  await page.getByRole('progressbar').waitFor({ state: 'detached' });
   await page.frameLocator('iframe').getByRole('button', { name: '立即购买' }).click();
-  await page.getByText('演示：此页不会发生真实支付').waitFor();
+  await expectPageText(page, '演示：此页不会发生真实支付 ## 商品信息');
+  await page.getByText(/^商品编号：PRD\d{6}$/).waitFor();
+  await expectPageText(page, '## 支付方式');
   await button(page, '立即支付 ¥199.00').click();
   await page.getByText(/演示完成，没有发生真实支付|支付失败，请重试/).waitFor();
+  expect(await page.title()).toBe('商品购买 - Lumivar');
 });
 
-test('opens no page without encryption from a featured image', async () => {
+test('shows the featured images in turn, and opens no page without encryption from one', async () => {
   const page = await openSignedIn(PHONE);
+  const dots = page.getByRole('region', { name: '精选' }).locator('i');
+  const currentDot = () => dots.evaluateAll((all) => all.findIndex((dot) => 'current' in dot.dataset));
+  await expect.poll(currentDot).toBe(1);
   await page.route(/url\.json$/, (route) => route.fulfill({ json: { url: 'http://example.com' } }));
   await page.reload();
   await button(page, '精选 1').click();
@@ -101,11 +114,12 @@ test('keeps feedback that could not be sent in its form', async () => {
   const page = await openSignedIn(PHONE);
   await page.getByRole('button', { name: '我的', exact: true }).click();
   await button(page, '反馈中心').click();
+  await button(page, '内容反馈').click();
+  await expectPageText(page, '关于应用内容的准确性、完整性或相关性的反馈。');
   await button(page, '其他').click();
   await expectPageText(page, '[内容反馈] [✓其他]');
   for (let count = 1; count <= 3; count++) {
-    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()]);
-    await chooser.setFiles('public/icons/app-192.png');
+    await chooseFiles(page, () => button(page, '添加图片').click(), 'public/icons/app-192.png');
     await page.getByRole('img', { name: `图片 ${count}` }).waitFor();
   }
   await expectPageText(page, '<图片 3> [移除图片 3] [提交反馈]'); // without a button to add a fourth
@@ -113,6 +127,13 @@ test('keeps feedback that could not be sent in its form', async () => {
   await button(page, '提交反馈').click();
   await page.getByText(/^没有发送/).waitFor();
   expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('写得很好');
+
+  await button(page, '移除图片 3').click();
+  await expectPageText(page, '<图片 2> [移除图片 2] [添加图片]');
+  await page.route('**/feedback', (route) => route.fulfill({ json: { code: 0 } }));
+  await button(page, '提交反馈').click();
+  await page.getByText('反馈已提交').waitFor();
+  expect(await page.getByRole('textbox', { name: '反馈内容' }).inputValue()).toBe('');
 });
 
 test('reports a missing QR code of the customer service only with a network connection', async () => {
@@ -130,10 +151,19 @@ test('reports a missing QR code of the customer service only with a network conn
 
 test('the compass follows the device', async () => {
   const page = await openSignedIn(PHONE);
-  await setDeviceHeading(page, 90);
   await page.getByRole('button', { name: '工具', exact: true }).click();
   await page.getByTitle('工具').click();
   await button(page, /罗经二十四山/).click();
+  await page.getByText('设备不支持指南针传感器').waitFor();
+  await setDeviceHeading(page, 90);
+  await button(page, '重试').click();
   await page.getByRole('img', { name: /方位 (89|90) 度/ }).waitFor();
   await page.getByText('卯山 酉向').waitFor();
+  const positions = await page.getByRole('img', { name: /^方位/ }).evaluate((dial) =>
+    [...'南午西酉北子东卯'].map((name) => {
+      const text = [...dial.querySelectorAll('text')].find(({ textContent }) => textContent === name)!;
+      return [text.x, text.y].map(({ baseVal }) => Math.sign(Math.round(baseVal[0].value))).join();
+    }),
+  );
+  expect(positions).toEqual(['0,-1', '0,-1', '1,0', '1,0', '0,1', '0,1', '-1,0', '-1,0']); // south is at the top
 });

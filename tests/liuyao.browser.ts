@@ -26,7 +26,9 @@ async function throwCoins(page: Page) {
     if (count !== 5) continue;
     await button(page, '开始分析').click();
     await page.getByText('摇卦未完成').waitFor();
+    expect(await page.getByText('摇卦完成！').count()).toBe(0);
   }
+  await page.getByText('摇卦完成！').waitFor();
   await button(page, /^在线摇卦/).click();
   await page.getByRole('dialog').getByText('是否重新摇卦？').waitFor();
   await button(page, '取消').click();

@@ -28,6 +28,7 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
     await cast('数字', async () => {
       await page.getByLabel('数字输入').fill('2024');
       await page.getByRole('switch', { name: '动爻加时辰' }).click();
+      await page.getByText('动爻加时辰：开启').waitFor();
     }),
   ];
   expect(charts).toEqual([

@@ -169,8 +169,21 @@ const SETTINGS: [row: string, text: string][] = [
 ];
 
 test('shows the courses, the tools and the account settings', async () => {
-  const page = await openSignedIn(DESKTOP, '13900000000');
-  await page.clock.setFixedTime(new Date('2025-12-21T09:40+08:00'));
+  const date = '2025-12-21';
+  const page = await openSignedIn(DESKTOP, '13900000000', {
+    ...{ daily_gua_last_date: date, daily_gua_last_index: 48 },
+    ...{ daily_suggestion_last_date: date, daily_suggestion_last_text: '顺时而变' },
+  });
+  await page.clock.setFixedTime(new Date(`${date}T09:40+08:00`));
+  await page.reload();
+  await page.clock.setFixedTime(new Date('2025-12-22T09:40+08:00'));
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await page.getByText('顺时而变').waitFor({ state: 'detached' });
+  await page.clock.setFixedTime(new Date(`${date}T09:40+08:00`));
+  await expectPageText(
+    page,
+    `## 占经 随时问卦随时学 [排盘] [陪伴营] [排盘记录] [万年历，今天2025·12·21，冬月初二，星期日]`,
+  );
   await page.getByRole('tab', { name: '课程' }).click();
   await expectPageText(
     page,
@@ -240,6 +253,13 @@ test('shows an article and the tools for notes beside a chart', async () => {
     await button(page, '关闭').click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
   }
+  await button(page, '文字颜色').click();
+  await button(page, '添加块').click();
+  await button(page, '高亮块').click();
+  await expectPageText(
+    page,
+    '背景颜色: [✓浅蓝] [浅绿] [浅橙] [浅紫] [浅青] [浅粉] [嫩绿] [浅黄] [淡紫] [靛蓝] [天青] [浅灰] [添加块]',
+  );
 });
 
 test('reorders the tabs of the community, and refreshes the selected one', async () => {
@@ -259,6 +279,11 @@ test('reorders the tabs of the community, and refreshes the selected one', async
   await page.getByRole('tab', { name: '命理' }).click();
   await page.getByText('暂无内容').first().waitFor();
   await Promise.all([page.waitForRequest(/category_id=2$/), button(page, '刷新').click()]);
+  expect(await page.getByRole('tab', { name: '命理' }).evaluate((tab) => tab.tabIndex)).toBe(0);
+  await page.getByRole('tab', { name: '关注' }).click();
+  await expectPageText(page, '## 还没有关注任何人 [去发现看看]');
+  await button(page, '去发现看看').click();
+  await page.getByRole('tab', { name: '发现', selected: true }).waitFor();
 });
 
 async function visit(page: Page, visits: readonly Visit[]) {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import {
+  chooseFiles,
   clickButton,
   DESKTOP,
   openSignedIn,
@@ -11,7 +12,9 @@ import {
   storePreferences,
   waitUntilStored,
 } from './harness';
+import { swipe } from './native_input';
 import { noteEditor } from './note_steps';
+import { expectPageText } from './page_text';
 import { RECORDING } from './recording';
 
 const IMAGE = Buffer.from(
@@ -26,8 +29,7 @@ async function add(page: Page, block: string) {
 
 async function addFile(page: Page, block: string, name: string, mimeType: string, buffer: Buffer) {
   await clickButton(page, '添加块');
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), clickButton(page, block)]);
-  await chooser.setFiles({ name, mimeType, buffer });
+  await chooseFiles(page, () => clickButton(page, block), { name, mimeType, buffer });
 }
 
 async function writeEveryKindOfBlock(page: Page, title: string) {
@@ -37,12 +39,16 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
   for (const [block, text] of [
     ['标题 2', '小标题'],
     ['列表', '一项'],
+    ['编号列表', '其一'],
     ['引用', '引文'],
     ['高亮块', '要点'],
   ]) {
     await add(page, block);
     await page.keyboard.type(text);
   }
+  await noteEditor(page).getByRole('heading', { name: '小标题', level: 2 }).waitFor();
+  expect(await noteEditor(page).locator('ul, ol').allTextContents()).toEqual(['一项', '其一']);
+  expect(await noteEditor(page).locator('ol').textContent()).toBe('其一');
   await add(page, '分割线');
   await add(page, '话题');
   await clickButton(page, '# 周易');
@@ -59,7 +65,9 @@ async function writeEveryKindOfBlock(page: Page, title: string) {
   await add(page, '排盘记录');
   await clickButton(page, '安宁');
   await clickButton(page, '确认选择');
+  await expectPageText(page, '所有人都能看到此盘的姓名“安宁”、时间');
   await page.getByRole('switch', { name: '隐去姓名和地点' }).click();
+  await expectPageText(page, '所有人都能看到此盘的时间');
   await clickButton(page, '插入');
   await addFile(page, '音频', '讲解.wav', 'audio/wav', RECORDING);
   await addFile(page, '图片', '图.png', 'image/png', IMAGE);
@@ -81,6 +89,7 @@ const VISIBLE_TEXTS = [
   '第一段',
   '小标题',
   '一项',
+  '其一',
   '引文',
   '要点',
   '# 周易',
@@ -149,8 +158,20 @@ test.each([
       .last();
     for (const text of VISIBLE_TEXTS) await post.getByText(text, { exact: true }).first().waitFor();
     expect(await reader.content()).not.toContain('不公开的笔记');
+    await clickButton(reader, '查看图片 图.png');
+    for (const name of ['放大', '缩小', '关闭']) await clickButton(reader, name);
+    const colorOf = (text: string) => post.getByText(text).evaluate((element) => getComputedStyle(element).color);
+    const colors = await Promise.all(['第一段', '# 周易', '@张三'].map(colorOf));
+    expect(new Set(colors).size).toBe(3);
     await clickButton(reader, '新居');
     await reader.getByText('坐北朝南').last().waitFor();
+    if (form === 'phone') {
+      const palace = reader.getByRole('button', { name: /^南，/ });
+      await palace.hover({ trial: true }); // waits until the page has slid in
+      const place = await palace.boundingBox();
+      await swipe(reader, { x: 300, y: 300 }, { x: 20, y: 300 });
+      expect(await palace.boundingBox()).toEqual(place); // a chart in a post has no other tabs
+    }
 
     await clickButton(otherDevice, title);
     await clickButton(otherDevice, '更多');
@@ -163,6 +184,13 @@ test.each([
       .getByRole('heading', { name: `${title}改` })
       .last()
       .waitFor();
+    await clickButton(otherDevice, '更多');
+    await clickButton(otherDevice, '删除');
+    await otherDevice.getByText(`确定要删除“${title}改”吗？评论也会一起删除，此操作无法撤销。`).waitFor();
+    await otherDevice.context().setOffline(true);
+    await clickButton(otherDevice, '删除');
+    await otherDevice.getByText(/^网络异常/).waitFor();
+    await otherDevice.context().setOffline(false);
     await clickButton(otherDevice, '更多');
     await clickButton(otherDevice, '删除');
     await clickButton(otherDevice, '删除');

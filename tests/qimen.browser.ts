@@ -42,7 +42,8 @@ testOnPhoneAndDesktop('casts 奇门遁甲 by every school, saves and reopens a c
     for (const text of ['生意可做否', '值符:天蓬', '马星:申', '刑:己、戊', '门迫:杜门'])
       await page.getByRole('region', { name: '奇门遁甲' }).getByText(text, { exact: true }).waitFor();
     await button(page, /^兑宫/).click();
-    await page.getByRole('heading', { name: '本宫位：兑宫' }).waitFor();
+    const details = page.getByRole('heading', { name: '本宫位：兑宫' });
+    await expect.poll(async () => (await details.boundingBox())?.y).toBeLessThan(size.height);
     const terms = (await page.locator('dt').allTextContents()).join(' ');
     expect(terms).toContain(
       '乙+丁 暗干庚+丁 休+惊 休+乙 九星: 天英 八神: 白虎 八门: 休门 地盘天干: 丁 天盘天干: 乙 暗干: 庚',

@@ -20,6 +20,7 @@ async function openLogin(size: typeof PHONE) {
 test.each(FORM_FACTORS)('signs in a new phone number with an SMS code, and signs out, on a %s', async (form, size) => {
   const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
   const page = await openLogin(size);
+  expect(await page.getByText('探索命理之奥秘').count()).toBe(form === 'phone' ? 0 : 1);
   await page.getByLabel('手机号').fill(phone);
   await page.keyboard.press('Enter');
   await waitForFocus(page.getByLabel('验证码'));
@@ -29,12 +30,13 @@ test.each(FORM_FACTORS)('signs in a new phone number with an SMS code, and signs
 
   await page.getByLabel('已阅读并同意').check();
   await button(page, '获取验证码').click();
-  await page.getByText(/^\d+秒后重试$/).waitFor();
+  await page.getByRole('button', { name: /^\d+秒后重试$/, disabled: true }).waitFor();
   await page.getByLabel('验证码').fill('12345');
   await button(page, '立即登录').click();
   await page.getByText('验证码格式不正确').first().waitFor();
 
   await page.getByLabel('验证码').fill(application.smsCode(phone));
+  expect(await page.getByRole('main').getByText('验证码格式不正确').count()).toBe(0);
   await button(page, '立即登录').click();
   await page.getByText('登录成功').waitFor();
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
@@ -69,9 +71,13 @@ test('registers a new phone number with a password, and keeps the form when the 
 
   const dialog = page.getByRole('dialog');
   await dialog.getByText(`验证码已发送至 ${phone}`).waitFor();
-  await dialog.getByRole('button', { name: /^重新发送 \(\d+s\)$/ }).waitFor();
-  await dialog.getByLabel('验证码').fill(application.smsCode(phone));
-  await dialog.getByRole('button', { name: '确定' }).click();
+  await dialog.getByRole('button', { name: /^重新发送 \(\d+s\)$/, disabled: true }).waitFor();
+  const code = application.smsCode(phone);
+  for (const typed of [code === '000000' ? '000001' : '000000', code]) {
+    await dialog.getByLabel('验证码').fill(typed);
+    await dialog.getByRole('button', { name: '确定' }).click();
+    if (typed !== code) await dialog.getByText('验证码错误').waitFor();
+  }
   await page.getByText('注册成功').waitFor();
 });
 
@@ -103,7 +109,7 @@ test('signing out in one tab keeps unsaved text in another until the same user s
   await button(page, '我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
   await button(page, '添加人物').click();
-  await page.getByLabel('姓名').fill('林黛玉');
+  await page.getByRole('textbox', { name: '姓名' }).fill('林黛玉');
 
   const other = await page.context().newPage();
   await other.goto(application.url);
@@ -113,8 +119,8 @@ test('signing out in one tab keeps unsaved text in another until the same user s
   await page.getByLabel('手机号').click();
   await signIn(other);
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
-  expect(await page.getByLabel('姓名').inputValue()).toBe('林黛玉');
-  await page.getByLabel('姓名').click();
+  expect(await page.getByRole('textbox', { name: '姓名' }).inputValue()).toBe('林黛玉');
+  await page.getByRole('textbox', { name: '姓名' }).click();
 });
 
 test('loads the home page when the user signs in again after the session has expired', async () => {

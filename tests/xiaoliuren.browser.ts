@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, test } from 'vitest';
 import { openForm, openRecords } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 
 /**
  * What handbooks of the 道家 school list for the palaces: spirit, areas of life, stems and branches, trigrams, realms. Wide
@@ -26,14 +26,17 @@ async function readChart(page: Page) {
     .join(' ');
 }
 
-/** Charts of the fifth day of the third month at 辰: school, time type or numbers, and the resulting palaces. */
+/**
+ * Charts of the fifth day of the third month at 辰: school, time type or numbers, the resulting palaces, and how the form
+ * explains them.
+ */
 const CASTS = [
-  ['道家', '月日时', '速喜 大安 小吉'],
-  ['道家', '时刻分', '小吉 留连 留连'],
-  ['道家', '3 8 5', '速喜 赤口 留连'],
-  ['江氏', '日时', '留连 速喜时 赤口 大安 空亡 小吉日'],
-  ['江氏', '时刻', '留连 速喜 赤口 大安 空亡 小吉时/刻'],
-  ['江氏', '7', '留连 速喜 赤口 大安数 空亡 小吉时'],
+  ['道家', '月日时', '速喜 大安 小吉', '月、日、时依次得天宫、地宫、人宫'],
+  ['道家', '时刻分', '小吉 留连 留连', '时、刻、分依次得天宫、地宫、人宫'],
+  ['道家', '3 8 5', '速喜 赤口 留连', '三个数字依次得天宫、地宫、人宫'],
+  ['江氏', '日时', '留连 速喜时 赤口 大安 空亡 小吉日', '日、时依次得第一课、第二课'],
+  ['江氏', '时刻', '留连 速喜 赤口 大安 空亡 小吉时/刻', '时、刻依次得第一课、第二课'],
+  ['江氏', '7', '留连 速喜 赤口 大安数 空亡 小吉时', '数字、时辰依次得第一课、第二课'],
 ];
 
 testOnPhoneAndDesktop(
@@ -42,7 +45,7 @@ testOnPhoneAndDesktop(
     const page = await openSignedIn(size);
     await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
 
-    for (const [school, input, chart] of CASTS) {
+    for (const [school, input, chart, explanation] of CASTS) {
       await button(page, school).click();
       await page.getByText(`流派：${school}`).waitFor();
       const numbers = /\d/.test(input) ? input.split(' ') : [];
@@ -52,6 +55,7 @@ testOnPhoneAndDesktop(
         await page.getByText('请填写数字').waitFor();
         await page.getByText('数字输入模式').waitFor();
       } else await button(page, input).click();
+      await page.getByText(`数去：${explanation}`).waitFor();
       const fields = numbers.length > 1 ? ['数字一', '数字二', '数字三'] : ['数字输入'];
       for (const [i, number] of numbers.entries()) await page.getByLabel(fields[i]).fill(number);
       await button(page, '开始分析').click();
@@ -83,6 +87,8 @@ testOnPhoneAndDesktop(
     await page.getByText('天盘在外 人盘在内').waitFor();
     if (form === 'phone') await button(page, '关闭').click();
     for (let tap = 0; tap < 6; tap++) await button(page, /小吉/).click();
+    await button(page, '确定').click();
+    await page.getByText('密码错误').waitFor();
     await page.getByPlaceholder('请输入密码').fill('qomtev');
     await button(page, '确定').click();
     const ninePalaces = page.getByRole('region', { name: '九宫' });
@@ -96,14 +102,20 @@ testOnPhoneAndDesktop(
   },
 );
 
-testOnPhoneAndDesktop('八卦八方 is plain without the colors of palaces and trigrams', async (size, form) => {
-  const turnedOff = { xiaoliuren_daojia_colorful_liushen: false, xiaoliuren_daojia_colorful_bagua: false };
-  const page = await openSignedIn(size, undefined, form === 'phone' ? turnedOff : {}); // off by default in wide windows
+test.each([
+  ['phone', PHONE, false, false],
+  ['desktop', DESKTOP, false, false],
+  ['phone', PHONE, false, true],
+  ['desktop', DESKTOP, true, false],
+])('八卦八方 has the chosen colors, on a %s', async (_, size, liushen, bagua) => {
+  const settings = { xiaoliuren_daojia_colorful_liushen: liushen, xiaoliuren_daojia_colorful_bagua: bagua };
+  const page = await openSignedIn(size, undefined, settings);
   await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
   await button(page, '开始分析').click();
   await button(page, '八卦八方').click();
   await page.getByText('天盘在外 人盘在内').waitFor();
   const texts = page.getByRole('figure').locator('b');
   const colors = await texts.evaluateAll((all) => all.map((one) => getComputedStyle(one).color));
-  expect([colors.length, new Set(colors).size]).toEqual([32, 1]);
+  const areColorful = [0, 1].map((part) => new Set(colors.filter((_, i) => i % 2 === part)).size > 1);
+  expect([colors.length, ...areColorful]).toEqual([32, liushen, bagua]);
 });

@@ -33,7 +33,11 @@ testOnPhoneAndDesktop('casts 玄空飞星, shows it at another time, saves and r
   await button(page, '今，回到起卦时间').click();
   await button(page, /^中宫.*年月日时三一七六/).waitFor();
   await button(page, '排龙诀').click();
-  expect(await page.getByRole('img', { name: /亥壬破军/ }).getAttribute('aria-label')).toContain('戌乾右弼，亥壬破军');
+  const ring = page.getByRole('img', { name: /亥壬破军/ });
+  expect(await ring.getAttribute('aria-label')).toContain('戌乾右弼，亥壬破军');
+  const colorOf = (mountain: string) =>
+    ring.locator('g').filter({ hasText: mountain }).locator('path').getAttribute('fill');
+  expect([await colorOf('子'), await colorOf('辰')]).toEqual([await colorOf('申'), await colorOf('申')]); // a triad
   await page.keyboard.press('Escape');
 
   await saveAndReopen(page, '新房好不好');
