@@ -279,7 +279,7 @@ test('clears the owner of a question, and draws random numbers', async () => {
   await openForm(page, '大六壬', { moment: '2025-07-25T08:05' });
   await pickOwner(page, '王女士');
   await page.getByText('王女士').first().waitFor();
-  await clickButton(page, /^清除/);
+  await clickButton(page, '清除卦主信息');
   await expect.poll(() => page.getByText('王女士').count()).toBe(0);
   await clickButton(page, '随机取数');
   expect(await page.getByLabel('活时选择').inputValue()).toMatch(/^([1-9]|1[0-2])$/);

@@ -176,14 +176,14 @@ test('shows the courses, the tools and the account settings', async () => {
   });
   await page.clock.setFixedTime(new Date(`${date}T09:40+08:00`));
   await page.reload();
-  await page.clock.setFixedTime(new Date('2025-12-22T09:40+08:00'));
-  await page.evaluate(() => dispatchEvent(new Event('online')));
-  await page.getByText('顺时而变').waitFor({ state: 'detached' });
-  await page.clock.setFixedTime(new Date(`${date}T09:40+08:00`));
   await expectPageText(
     page,
     `## 占经 随时问卦随时学 [排盘] [陪伴营] [排盘记录] [万年历，今天2025·12·21，冬月初二，星期日]`,
   );
+  await page.getByText('顺时而变').waitFor();
+  await page.clock.setFixedTime(new Date('2025-12-22T09:40+08:00'));
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await page.getByText('顺时而变').waitFor({ state: 'detached' });
   await page.getByRole('tab', { name: '课程' }).click();
   await expectPageText(
     page,
