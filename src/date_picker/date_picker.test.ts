@@ -49,6 +49,12 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   expect(picker.moment).toEqual(sun);
 });
 
+test('lists a true solar time once among the times with its pillars', () => {
+  const sun = trueSolarTime(at('2025-06-21 13:00'), 87.6);
+  const { possibleTimes } = new Picker(sun, 'ganZhi');
+  expect(possibleTimes.filter(({ year }) => year === 2025)).toEqual([sun]);
+});
+
 test('says that the true solar time is that of the last known position if the current one is unavailable', async () => {
   const getCurrentPosition: Geolocation['getCurrentPosition'] = (onFound, onError, options) =>
     options?.maximumAge

@@ -221,9 +221,10 @@ export class DateTimePickerPanelState {
   private showPillars(moment: LocalDateTime) {
     const pillars = FourPillars.of(moment);
     const times = findSolarTimesForPillars(pillars);
-    const others = times.filter((time) => Math.abs(time.secondsSince(moment)) >= DOUBLE_HOUR_SECONDS);
+    const isOther = (time: LocalDateTime) =>
+      Math.abs(time.asSolarTimeLike(moment).secondsSince(moment)) >= DOUBLE_HOUR_SECONDS;
     this.pillars = pillars.all;
-    this.possibleTimes = [...others, moment].sort((a, b) => a.compareTo(b));
+    this.possibleTimes = [...times.filter(isOther), moment].sort((a, b) => a.compareTo(b));
     this.selectedTime = this.possibleTimes.indexOf(moment);
   }
 
