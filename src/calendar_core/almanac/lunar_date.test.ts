@@ -15,7 +15,8 @@ test('gives a solar term the same day in month grids, in the almanac and in its 
     expect(term.calendarTime.date).toEqual(term.solarDate);
     expect(AlmanacLunarDate.ofTime(term.calendarTime).termToday).toBe(term.name);
   }
-  expect(SolarTerm.named(1928, '夏至').calendarTime.dateText).toBe('1928-06-21');
+  expect(SolarTerm.named(1928, '夏至').calendarTime.minuteText).toBe('1928-06-21 23:59'); // 00:06 on the next day
+  expect(SolarTerm.named(1805, '处暑').calendarTime.minuteText).toBe('1805-08-24 00:06'); // 23:51 by the sun of Beijing
 });
 
 test.each([1700, 1900, 2024])('the displayed time of 立春 begins the year of the pillars in %d', (year) => {

@@ -68,15 +68,14 @@ export class SolarTerm extends CycleItem {
     return SolarDate.ofDayNumber(this.dayNumber);
   }
 
-  /** The time on that day. Pages show it. Before 1929, it isn't always the `time` at which the pillars change. */
+  /**
+   * The time on that day. Pages show it. Before 1929, a term close to midnight may belong to the adjacent day, and gets
+   * its last or first second. The pillars change at `time`.
+   */
   get calendarTime() {
-    return LocalDateTime.ofJulianDay(this.calendarJulianDay);
-  }
-
-  get calendarJulianDay() {
-    const days = calendarTermMoment(this.meanDay) + 0.5;
-    const seconds = Math.min(Math.round((days - Math.floor(days)) * DAY_SECONDS), DAY_SECONDS - 1);
-    return this.dayNumber - 0.5 + seconds / DAY_SECONDS;
+    const midnight = this.dayNumber - 0.5;
+    const lastSecond = midnight + 1 - 1 / DAY_SECONDS;
+    return LocalDateTime.ofJulianDay(Math.min(Math.max(calendarTermMoment(this.meanDay), midnight), lastSecond));
   }
 
   private get meanDay() {

@@ -80,8 +80,7 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
 const PUBLISHED_TERMS: Readonly<Record<number, number>> = { [-8352]: -1, [-8100]: 1, [-6526]: -1, [-4646]: 1 };
 const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
 
-const onCalendarClock = (moment: number) => moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0);
-const civilDay = (moment: number) => Math.floor(onCalendarClock(moment) + 0.5);
+const civilDay = (moment: number) => Math.floor(moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0) + 0.5);
 
 const trueTermDay = memoize((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
 
@@ -102,15 +101,9 @@ export function termDay(day: number) {
   return trueTermDay(termNumberNear(day));
 }
 
-/**
- * Returns the moment of the same term on its calendar day: by the mean sun in the era that used it, else at UTC+8. Before
- * 1929, a term shortly before midnight keeps the time at the meridian of Beijing, as it is on the next day at UTC+8.
- */
-export function calendarTermMoment(day: number) {
-  if (followsMeanSun(day)) return meanMoment(MEAN_TERMS, day + 7);
-  const moment = termMoment(termNumberNear(day));
-  return Math.floor(moment + 0.5) === civilDay(moment) ? moment : onCalendarClock(moment);
-}
+/** Returns the Julian day when the same term begins: by the mean sun in the era that used it, else by the true one. */
+export const calendarTermMoment = (day: number) =>
+  followsMeanSun(day) ? meanMoment(MEAN_TERMS, day + 7) : termMoment(termNumberNear(day));
 
 /** Returns the day of the new moon near a day: at most 14 days after it, less than 16 before it. */
 export function newMoonDay(day: number) {
