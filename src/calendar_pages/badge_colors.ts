@@ -1,4 +1,4 @@
-import { trigrams } from '../charts/casting/hexagrams';
+import { trigramNamed } from '../charts/casting/hexagrams';
 
 /** Text and fill color of a badge, the same in both themes. */
 export interface BadgeColors {
@@ -42,8 +42,7 @@ export function elementColors(text: string): BadgeColors {
   return element ? ELEMENTS[element] : PLAIN;
 }
 
-export const trigramColors = (name: string): BadgeColors =>
-  elementColors(trigrams.find((trigram) => trigram.name === name)?.element ?? '');
+export const trigramColors = (name: string): BadgeColors => elementColors(trigramNamed(name)?.element ?? '');
 
 /** Returns the colors for what a star means in a house, such as 桃花位. */
 export const housePositionColors = (word: string): BadgeColors => HOUSE_POSITIONS[word] ?? PLAIN;
