@@ -5,7 +5,7 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
  * time that they received.
  */
 export function parseBirthday(stored = ''): LocalDateTime | undefined {
-  const text = stored.replaceAll('/', '-').replace(/(Z|[+-]\d\d:\d\d)$/, '');
+  const text = stored.replaceAll('/', '-').replace(/(Z|[+-]\d\d:?\d\d)$/, '');
   return /^\d{4}-\d{2}-\d{2}/.test(text) ? LocalDateTime.tryParse(text) : undefined;
 }
 
