@@ -101,6 +101,8 @@ testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the
   await button(page, '发送验证码').click();
   await page.getByText('验证码已发送到原手机号').waitFor();
   await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+  await page.keyboard.press('Enter');
+  await waitForFocus(page.getByLabel('新手机号'));
   await page.getByLabel('新手机号').fill(next);
   await button(page, '发送新机验证码').click();
   await page.getByText('验证码已发送到新手机号').waitFor();

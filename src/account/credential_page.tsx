@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Page } from '../app/shell/page';
 import { Card } from '../app/ui/card';
 import styles from './credential_page.module.css';
-import { focusEmptyNextField, SubmitButton } from './form_fields';
+import { SubmitButton } from './form_fields';
 
 interface CredentialPageProps {
   /** The label of the submit button. */
@@ -19,7 +19,6 @@ export function CredentialPage({ submit, busy, onSubmit, children }: CredentialP
       <form
         noValidate
         className={styles.form}
-        onKeyDown={focusEmptyNextField}
         onSubmit={(event) => {
           event.preventDefault();
           onSubmit();

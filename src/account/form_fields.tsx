@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../app/ui/button';
 import { TextField } from '../app/ui/field';
 import { Icon } from '../app/ui/icon';
+import { isComposing } from '../app/ui/is_composing';
 import styles from './login.module.css';
 
 interface FieldProps {
@@ -20,6 +21,7 @@ export function PhoneField({ label = '手机号', ...props }: FieldProps & { lab
       type="tel"
       inputMode="numeric"
       autoComplete="tel-national"
+      onKeyDown={focusEmptyNextField}
     />
   );
 }
@@ -47,6 +49,7 @@ export function SmsCodeField({ label = '验证码', ...props }: FieldProps & { l
       inputMode="numeric"
       autoComplete="one-time-code"
       enterKeyHint="go"
+      onKeyDown={focusEmptyNextField}
     />
   );
 }
@@ -66,6 +69,7 @@ export function PasswordField({ label = '密码', ...props }: PasswordFieldProps
       label={label}
       icon="lock"
       type={visible ? 'text' : 'password'}
+      onKeyDown={focusEmptyNextField}
       after={
         <IconButton
           icon={visible ? 'eye' : 'eye-off'}
@@ -87,11 +91,11 @@ export function SubmitButton({ busy, children = '立即登录' }: { busy: boolea
 }
 
 /** Enter in a field leads to the next one while that is empty. Otherwise it submits the form. */
-export function focusEmptyNextField(event: KeyboardEvent<HTMLFormElement>) {
-  const { key, target, currentTarget } = event;
-  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
-  const fields = [...currentTarget.querySelectorAll('input')];
-  const next = fields[fields.indexOf(target) + 1];
+function focusEmptyNextField(event: KeyboardEvent<HTMLInputElement>) {
+  if (event.key !== 'Enter' || isComposing(event)) return;
+  const field = event.currentTarget;
+  const fields = [...field.form!.querySelectorAll('input')];
+  const next = fields[fields.indexOf(field) + 1];
   if (!next || next.value) return;
   event.preventDefault();
   next.focus();

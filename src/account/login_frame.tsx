@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } fro
 import { pages } from '../app/shell/pages';
 import { Icon, type IconName } from '../app/ui/icon';
 import { openAgreement } from '../home/information/open_agreement';
-import { focusEmptyNextField } from './form_fields';
 import styles from './login.module.css';
 import type { LoginConsent } from './login_consent';
 
@@ -43,7 +42,6 @@ export function LoginFrame({ title, back, onSubmit, children }: LoginFrameProps)
         <form
           className={styles.form}
           noValidate
-          onKeyDown={focusEmptyNextField}
           onSubmit={(event) => {
             event.preventDefault();
             onSubmit();
