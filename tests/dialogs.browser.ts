@@ -363,6 +363,8 @@ test('uses the colors that the user chooses for the mutagens of 紫微斗数', a
   await clickButton(page, '显示设置');
   await page.getByRole('switch', { name: /^色弱模式/ }).check();
   await open(page, '禄', '## 选择禄的颜色');
+  await page.getByLabel('颜色代码').fill('#f6');
+  await expectMessage(page, '确定', '请输入完整的颜色代码，如 #ff6600');
   await page.getByLabel('颜色代码').fill('#f60');
   await clickButton(page, '确定');
   await clickButton(page, '关闭');
