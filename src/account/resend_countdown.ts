@@ -1,6 +1,8 @@
 import { observe } from '../app/observe';
 import type { Lifetime } from '../app/ui/lifetime';
 
+const RESEND_DELAY_S = 60;
+
 /**
  * The seconds until another SMS code may be requested. Uses the clock, since browsers throttle the timers of hidden
  * tabs, and `performance.now()`, since the clock may be set back.
@@ -17,12 +19,12 @@ export class ResendCountdown {
     return this.secondsLeft > 0;
   }
 
-  start(seconds = 60) {
+  start() {
     this.stop?.();
-    this.secondsLeft = seconds;
+    this.secondsLeft = RESEND_DELAY_S;
     const [startTime, startTick] = [Date.now(), performance.now()];
     const elapsed = () => Math.max(Date.now() - startTime, performance.now() - startTick) / 1000;
-    this.stop = this.life.every(250, () => this.update(seconds - elapsed()));
+    this.stop = this.life.every(250, () => this.update(RESEND_DELAY_S - elapsed()));
   }
 
   private update(seconds: number) {

@@ -20,10 +20,11 @@ const FORMAT_RULES =
   '【格式】小标题只以“### ”开头；列表项以“- ”或“1. ”开头，连续书写，项与项之间不空行，不用嵌套列表；不用星号“*”和引用“>”。';
 
 /** Includes the date and its pillars, which the service doesn't know. */
-export const systemPrompt = (isFirst: boolean, now = LocalDateTime.nowOnDevice()) =>
-  [isFirst ? INTRODUCTION : REMINDER, FORMAT_RULES, todayText(now)].join('\n\n');
+export const systemPrompt = (isFirst: boolean) =>
+  [isFirst ? INTRODUCTION : REMINDER, FORMAT_RULES, todayText()].join('\n\n');
 
-function todayText(now: LocalDateTime) {
+function todayText() {
+  const now = LocalDateTime.nowOnDevice();
   const { monthAndDay } = LunarDate.ofSolarDate(now.date);
   const [year, month, day] = FourPillars.of(now, 'same day').all.map(({ name }) => name);
   const date = `${now.year}年${now.month}月${now.day}日`;

@@ -7,7 +7,6 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import {
   type BirthPlace,
   type BirthRecord,
-  type BirthRecordStore,
   birthPlaceOf,
   birthRecords,
   type PersonIdentity,
@@ -49,16 +48,15 @@ export class ChartOwnerSection {
   private nameAtPlace?: string;
   typedUsesSolarTime = false;
   saveToLibrary = false;
-  private readonly library: PersonUpsert;
+  private readonly library = new PersonUpsert();
 
-  constructor(private readonly people: BirthRecordStore = birthRecords) {
-    this.library = new PersonUpsert(people);
+  constructor() {
     observe(this);
   }
 
   /** The picked person with their current data. */
   get pickedPerson(): BirthRecord | undefined {
-    return this.picked && (this.people.findById(this.picked.id) ?? this.picked);
+    return this.picked && (birthRecords.findById(this.picked.id) ?? this.picked);
   }
 
   /** Also fills in the fields for typing, unless the user has entered something there. */
@@ -176,10 +174,10 @@ export class ChartOwnerSection {
 
   /** The identity by which the library finds the person, now or later. One who is only typed in is known by the birth alone. */
   get person(): PersonIdentity {
-    const { gender, birthTime: birthDate, pickedPerson, saveToLibrary, people } = this;
+    const { gender, birthTime: birthDate, pickedPerson, saveToLibrary } = this;
     if (this.selectMode && pickedPerson) return pickedPerson;
     const typed = { name: '', gender, birthDate };
-    return (saveToLibrary && people.findByIdentity({ ...typed, name: this.name.trim() })) || typed;
+    return (saveToLibrary && birthRecords.findByIdentity({ ...typed, name: this.name.trim() })) || typed;
   }
 
   /** Returns the owner, or shows what is missing. Saves a typed-in person to the library if requested. */

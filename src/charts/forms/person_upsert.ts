@@ -2,7 +2,7 @@ import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import type { Gender } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type BirthPlace, BirthRecord, type BirthRecordStore, uniqueTimeIdText } from '../../people/birth_records';
+import { type BirthPlace, BirthRecord, birthRecords, uniqueTimeIdText } from '../../people/birth_records';
 
 /** A person as typed into a form. */
 interface TypedBirth {
@@ -19,8 +19,6 @@ interface TypedBirth {
 export class PersonUpsert {
   /** The person whom this form has added or corrected, until another name is typed. */
   private storedId = '';
-
-  constructor(private readonly people: BirthRecordStore) {}
 
   reset() {
     this.storedId = '';
@@ -42,23 +40,22 @@ export class PersonUpsert {
   /** Adds the person, or corrects one in the library. Errors are reported, but don't prevent the chart. */
   async store(typed: TypedBirth, corrected?: BirthRecord) {
     const { name, gender, birthTime, place } = typed;
-    const { people } = this;
     if (corrected) this.storedId = corrected.id;
     const known = this.withSameBirth(typed);
     if (known.some(({ fullAddress }) => !place.fullAddress || fullAddress === place.fullAddress)) return;
     const birth = { gender, birthDate: birthTime, ...place };
     const stored = known.length ? known.find(({ fullAddress }) => !fullAddress) : corrected;
     if (!stored) this.storedId = uniqueTimeIdText();
-    const category = people.groups[0] ?? '其他';
+    const category = birthRecords.groups[0] ?? '其他';
     const saving = stored
-      ? people.update(stored.id, birth)
-      : people.save(new BirthRecord({ id: this.storedId, name: name.trim(), category, ...birth }));
+      ? birthRecords.update(stored.id, birth)
+      : birthRecords.save(new BirthRecord({ id: this.storedId, name: name.trim(), category, ...birth }));
     if (await saving) showSavedLocallyToast('已保存到命库');
-    else ToastService.error(people.errorText('保存到命库失败'));
+    else ToastService.error(birthRecords.errorText('保存到命库失败'));
   }
 
   private namesakes({ name }: TypedBirth) {
-    return this.people.loadAll().filter((one) => one.name === name.trim());
+    return birthRecords.loadAll().filter((one) => one.name === name.trim());
   }
 
   private withSameBirth(typed: TypedBirth) {
