@@ -1,25 +1,30 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Application, startApplication } from '../scripts/test_kit/application';
-import { WebKitWindow } from './webkit_window';
+import { CRASH, WebKitWindow } from './webkit_window';
 
 let application: Application;
 let page: WebKitWindow;
 
 beforeAll(async () => {
-  [application, page] = await Promise.all([startApplication(), WebKitWindow.open()]);
+  application = await startApplication();
+});
+beforeEach(async () => {
+  page = await WebKitWindow.open();
 });
 afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return;
-  const screenshot = `screenshots/${task.id}.png`;
-  mkdirSync('screenshots', { recursive: true });
-  writeFileSync(screenshot, await page.screenshot());
-  console.log(`Screenshot of the failure: ${screenshot}`);
-});
-afterAll(async () => {
+  if (task.result?.state === 'fail' && !task.result.errors?.some(({ message }) => CRASH.test(message))) {
+    const screenshot = `screenshots/${task.id}.png`;
+    mkdirSync('screenshots', { recursive: true });
+    writeFileSync(screenshot, await page.screenshot());
+    console.log(`Screenshot of the failure: ${screenshot}`);
+  }
   await page.close();
-  await application.stop();
 });
+afterAll(() => application.stop());
+
+/** WebKit itself crashes occasionally. */
+const RETRY_AFTER_CRASH = { retry: { count: 2, condition: CRASH } };
 
 /** Each chart method with a text on its board, and the option to select in its form, if any. */
 const METHODS: [method: string, board: string, option?: string][] = [
@@ -35,8 +40,8 @@ const METHODS: [method: string, board: string, option?: string][] = [
   ['八宅', '生气'],
 ];
 
-test('signs in and casts a chart by every method, on a phone', async () => {
-  const phone = '13900000000';
+async function signInOnPhone() {
+  const phone = `139${String(Date.now()).slice(-8)}`; // SMS codes are limited by number
   await page.resize({ width: 390, height: 844 });
   await page.goTo(application.url);
   await page.click('同意');
@@ -47,7 +52,10 @@ test('signs in and casts a chart by every method, on a phone', async () => {
   await page.type('验证码', application.smsCode(phone));
   await page.click('立即登录');
   await page.waitForText('登录成功');
+}
 
+test('signs in and casts a chart by every method, on a phone', RETRY_AFTER_CRASH, async () => {
+  await signInOnPhone();
   for (const [method, board, option] of METHODS) {
     await page.click('工具');
     await page.click(method);
@@ -60,42 +68,47 @@ test('signs in and casts a chart by every method, on a phone', async () => {
   }
 });
 
-test('dragging a strip selects nothing, and a note and a post persist after a reload, on a desktop', async () => {
-  await page.resize({ width: 1440, height: 900 });
-  await page.goTo(application.url);
-  await page.click('工具');
-  await page.click('四柱八字');
-  await page.type('命主姓名', '李明');
-  await page.click(/^(开始分析|排盘)$/);
-  await page.waitForText(/^大运/);
-  await page.drag(/惊蛰/, -16);
-  expect(await page.isSelected(/惊蛰/)).toBe(false);
-  await page.click(/惊蛰/);
-  expect(await page.isSelected(/惊蛰/)).toBe(true);
-  await page.click('笔记');
-  await page.type('正文', '日主偏弱');
-  await page.click('保存卦象');
-  await page.waitForText('八字保存成功');
-  await page.goTo(application.url);
-  await page.click('我的');
-  await page.click('学习记录');
-  await page.click('李明');
-  await page.click('笔记');
-  await page.waitForText('日主偏弱');
-  await page.click('返回');
+test(
+  'dragging a strip selects nothing, and a note and a post persist after a reload, on a desktop',
+  RETRY_AFTER_CRASH,
+  async () => {
+    await signInOnPhone();
+    await page.resize({ width: 1440, height: 900 });
+    await page.goTo(application.url);
+    await page.click('工具');
+    await page.click('四柱八字');
+    await page.type('命主姓名', '李明');
+    await page.click(/^(开始分析|排盘)$/);
+    await page.waitForText(/^大运/);
+    await page.drag(/惊蛰/, -16);
+    expect(await page.isSelected(/惊蛰/)).toBe(false);
+    await page.click(/惊蛰/);
+    expect(await page.isSelected(/惊蛰/)).toBe(true);
+    await page.click('笔记');
+    await page.type('正文', '日主偏弱');
+    await page.click('保存卦象');
+    await page.waitForText('八字保存成功');
+    await page.goTo(application.url);
+    await page.click('我的');
+    await page.click('学习记录');
+    await page.click('李明');
+    await page.click('笔记');
+    await page.waitForText('日主偏弱');
+    await page.click('返回');
 
-  await page.click('社区');
-  await page.click('发帖');
-  await page.type('标题', '一帖');
-  await page.type('正文', '第一段');
-  await page.click('发布');
-  await page.waitForText('选择分类');
-  await page.typeIntoFocused('x'); // must not be inserted into the text behind the dialog
-  await page.click('卦例');
-  await page.click('发布');
-  await page.waitForText('发布成功');
-  await page.goTo(application.url);
-  await page.click('社区');
-  await page.click(/^一帖/);
-  await page.waitForText('第一段');
-});
+    await page.click('社区');
+    await page.click('发帖');
+    await page.type('标题', '一帖');
+    await page.type('正文', '第一段');
+    await page.click('发布');
+    await page.waitForText('选择分类');
+    await page.typeIntoFocused('x'); // must not be inserted into the text behind the dialog
+    await page.click('卦例');
+    await page.click('发布');
+    await page.waitForText('发布成功');
+    await page.goTo(application.url);
+    await page.click('社区');
+    await page.click(/^一帖/);
+    await page.waitForText('第一段');
+  },
+);

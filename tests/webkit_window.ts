@@ -10,6 +10,9 @@ const TIMEOUT_MS = 90_000;
 /** The key of element references in the WebDriver protocol. */
 const ELEMENT_KEY = 'element-6066-11e4-a52e-4f735466cecf';
 
+/** The error of every command after WebKit has crashed. */
+export const CRASH = /invalid session id/;
+
 const BUTTON_SELECTOR = 'button, a, label, input, [role="tab"]';
 
 /** A window of WebKit, the engine of Safari and of every browser on iPhones, controlled through WebDriver. */
@@ -32,7 +35,7 @@ export class WebKitWindow {
   }
 
   async close() {
-    await send('DELETE', this.session);
+    await send('DELETE', this.session).catch(() => {}); // it may have crashed
     for (const program of this.programs) program.kill();
   }
 
@@ -139,7 +142,7 @@ async function retry<T>(action: () => Promise<T>): Promise<T> {
     try {
       return await action();
     } catch (error) {
-      if (Date.now() > end) throw error;
+      if (Date.now() > end || CRASH.test(String(error))) throw error;
       await pause(100);
     }
   }
