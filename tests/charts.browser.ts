@@ -34,6 +34,7 @@ test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, o
   const page = await openSignedIn(size);
   await openMethod(page, '四柱八字');
   await page.getByLabel('命主姓名').fill('李明');
+  for (const name of [/^出生地点/, '四川省', '成都市', '武侯区']) await button(page, name).click();
   await button(page, /^(排盘|开始分析)$/).click();
   const pillars = await natalPillars(page);
 
@@ -54,6 +55,7 @@ test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, o
   await button(page, /^(排盘|开始分析)$/).click();
   const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
   await question.getByRole('button', { name: '返回' }).click();
+  await button(page, '出生地点 请选择出生地点').waitFor();
   await goBack(page);
   await openSection(page, '我的');
   await page.getByText('学习记录').click();

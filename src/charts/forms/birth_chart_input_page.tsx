@@ -28,7 +28,10 @@ export const BirthChartInputPage = observer(function BirthChartInputPage(props: 
   const onStart = async () => {
     const { previousOwner } = section;
     if (previousOwner) {
-      if (!(await confirmBirth(previousOwner, section.previousBirth))) return false;
+      if (!(await confirmBirth(previousOwner, section.previousBirth))) {
+        section.clearPreviousPlace();
+        return false;
+      }
       section.acceptBirth(); // even if something else is still missing
     }
     const owner = await section.confirmOwner(askWhichNamesake);
