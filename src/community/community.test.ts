@@ -364,6 +364,24 @@ test('sends a reply to the right comment even if replies were expanded in the me
   expect(create.mock.calls).toEqual([['p', '同意', { parentId: 3, replyToId: 8 }]]);
 });
 
+test('keeps what the user writes while a change of the order reloads the comments', async () => {
+  const state = await thread();
+  const [{ replies }] = state.sortedThreads;
+  let respond = (_: CommentRecord[]) => {};
+  vi.spyOn(ContentService, 'getComments').mockReturnValue(new Promise((resolve) => (respond = resolve)));
+  const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(11));
+  const reloading = state.toggleOrder();
+  state.setText('新');
+  await state.send();
+  state.replyTo(replies[0]);
+  respond([comment(12), comment(3, { replies: [comment(9, { parentId: 3 })], replyCount: 2 })]);
+  await reloading;
+  expect(state.sortedThreads.map(({ id }) => id)).toEqual([11, 12, 3]);
+  state.setText('同意');
+  await state.send();
+  expect(create.mock.lastCall).toEqual(['p', '同意', { parentId: 3, replyToId: 8 }]);
+});
+
 test('removes a comment deleted on another device when the user replies to it, likes it or deletes it', async () => {
   const state = await thread();
   vi.spyOn(ApiClient.shared, 'send').mockResolvedValue({ status: 404, body: { message: '评论不存在' } });

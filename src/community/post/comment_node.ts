@@ -12,6 +12,7 @@ const NOT_OBSERVED = {
   author: false,
   content: false,
   createdAt: false,
+  parentId: false,
   replyToId: false,
   replyToName: false,
 };
@@ -22,6 +23,8 @@ export class CommentNode {
   readonly author: AuthorRef;
   readonly content: string;
   readonly createdAt?: LocalDateTime;
+  /** The root comment of the thread; undefined for a root comment. */
+  readonly parentId?: number;
   readonly replyToId?: number;
   readonly replyToName?: string;
   likes: number;
@@ -37,6 +40,7 @@ export class CommentNode {
     this.author = record.author;
     this.content = record.content;
     this.createdAt = record.createdAt;
+    this.parentId = record.parentId;
     this.replyToId = record.replyToId;
     this.replyToName = record.replyToName;
     this.likes = record.likes;
