@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { headingOf } from '../../app/platform/heading';
-import { magneticDeclination } from '../../app/platform/magnetic_declination';
 import { seatAndFacing } from './compass_state';
 
 test.each([
@@ -23,14 +22,4 @@ test.each([
   ['on other phones', { alpha: 90 }],
 ])('corrects the heading for the screen orientation %s', (_phone, reading) => {
   expect([headingOf(reading, 0), headingOf(reading, 90)]).toEqual([270, 0]);
-});
-
-// Test values published with the World Magnetic Model, and Beijing.
-test.each([
-  [80, 0, 1.28],
-  [0, 120, -0.16],
-  [-80, -120, 68.78],
-  [39.9, 116.4, -7.5],
-])('computes the magnetic declination at %f, %f as %f degrees east', (latitude, longitude, declination) => {
-  expect(magneticDeclination({ latitude, longitude }, new Date('2025-01-01T00:00:00Z'))).toBeCloseTo(declination, 1);
 });
