@@ -52,7 +52,7 @@ export function Page(props: PageProps) {
   const layer = useLayer();
   const shownTitle = title ?? layer?.options.title;
   useLayoutEffect(() => {
-    if (layer && typeof title === 'string') runInAction(() => (layer.title = title));
+    if (layer) runInAction(() => (layer.title = typeof title === 'string' ? title : layer.options.title));
   }, [layer, title]);
   const content = (
     <>
