@@ -48,7 +48,7 @@ export const BirthChartInputPage = observer(function BirthChartInputPage(props: 
           <FormSummary lines={summaryLines(section)} help={help} />
         ) : (
           <Card>
-            <p className={styles.phoneHelp}>{help}</p>
+            <p className={styles.help}>{help}</p>
           </Card>
         )
       }
