@@ -38,7 +38,7 @@ export const PostSearchPage = observer(function PostSearchPage() {
   );
   return (
     <Page {...(isWide ? { title: '搜索', header: form } : { name: '搜索', title: form })}>
-      <div aria-live="polite">
+      <div aria-live="polite" className={styles.results}>
         {results?.firstPage.value &&
           (results.posts.length > 0 ? (
             <p className={styles.count}>{state.countText}</p>
