@@ -1,13 +1,16 @@
 import { execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 
-test('npm start serves the built application regardless of NODE_ENV, and the server stops with npm', async () => {
+test('npm start serves the built application regardless of NODE_ENV, and stops with npm after the last response', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   const env = { ...process.env, PORT: '0', DATA_DIR: folder, NODE_ENV: 'production' };
   const npm = spawn('npm', ['start'], { env, stdio: ['ignore', 'pipe', 'inherit'] });
@@ -18,8 +21,14 @@ test('npm start serves the built application regardless of NODE_ENV, and the ser
     if (url) break;
   }
   expect(await (await fetch(url)).text()).toMatch(/src="\/assets\/start-.*\.js"/);
+  const client = connect(Number(new URL(url).port), 'localhost');
+  client.write('POST /api/user/login HTTP/1.1\r\nHost: x\r\nContent-Length: 2\r\n\r\n{');
+  await fetch(url); // by then the server has received it
   npm.kill();
   await once(npm, 'exit');
+  await pause(500); // in which the server gets several signals
+  client.write('}');
+  expect(await text(client)).toContain('HTTP/1.1 200');
   const isRunning = () => fetch(url).then(Boolean, () => false);
   await expect.poll(isRunning).toBe(false);
   rmSync(folder, { recursive: true });

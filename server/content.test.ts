@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startCleanup } from './cleanup';
 import { reindexRenamedAuthors } from './content/reindex';
-import { openDatabase } from './database';
+import { type Database, openDatabase } from './database';
 import { pngClaimingSize, startTestBackend } from './test_server';
 
 interface Person {
@@ -297,29 +297,84 @@ test('ignores the likes and replies of a deleted account when it sorts comments'
   expect(await listed()).toEqual([`${newer}: 1 1`, `${older}: 1 0`]);
 });
 
-test('erases a comment thirty days after its deletion', async () => {
-  const author = await signUp();
-  const id = await post(author, '三十天');
-  const comment = async (content: string) =>
-    (await author.request('POST', `/content/post/${id}/comments`, { content })).id as number;
-  const [older, newer] = [await comment('旧'), await comment('新')];
-  const database = await openDatabase(backend);
-  for (const [commentId, days] of [
-    [older, 31],
-    [newer, 29],
-  ]) {
-    await author.request('DELETE', `/content/comments/${commentId}`);
-    const deleted_at = Date.now() - days * 86_400_000;
-    await database.updateTable('comments').set({ deleted_at }).where('id', '=', commentId).execute();
-  }
+/** Runs the cleanup once. It ends with interrupted deletions of accounts. */
+async function runCleanup(database: Database) {
+  const { id } = await signUp();
+  await database
+    .insertInto('leaving_users')
+    .values({ user_id: Number(id) })
+    .execute();
   vi.useFakeTimers({ toFake: ['setInterval'] });
   const stopCleanup = startCleanup(database);
   vi.advanceTimersByTime(60_000);
   vi.useRealTimers();
-  const stored = database.selectFrom('comments').where('id', 'in', [older, newer]).select('id');
-  await expect.poll(() => stored.execute()).toEqual([{ id: newer }]);
+  await expect.poll(async () => (await anna.request('GET', `/user/${id}/profile`)).code).toBe(404);
   await stopCleanup();
+}
+
+const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
+
+test('deletes what has expired, and comments thirty days after their deletion, but nothing earlier', async () => {
+  const author = await signUp();
+  const postId = await post(author, '三十天');
+  const database = await openDatabase(backend);
+  for (const [age, end] of [
+    ['old', Date.now() - HOUR],
+    ['new', Date.now() + HOUR],
+  ] as const) {
+    const user_id = Number(author.id);
+    const session = { user_id, name: age, access_hash: '', access_until: 0, refresh_hash: '', seed: '', until: end };
+    await database.insertInto('sessions').values(session).execute();
+    await database.insertInto('devices').values({ key: age, user_id, until: end }).execute();
+    await database.insertInto('captchas').values({ id: age, text: '', until: end }).execute();
+    await database.insertInto('counts').values({ key: age, count: 1, until: end }).execute();
+    const code = { key: age, number: 1, hash: '', sent_at: end - HOUR };
+    await database.insertInto('sms_codes').values(code).execute();
+    const { id } = await author.request('POST', `/content/post/${postId}/comments`, { content: age });
+    await author.request('DELETE', `/content/comments/${id}`);
+    const deletion = { deleted_at: end - 30 * DAY };
+    await database.updateTable('comments').set(deletion).where('id', '=', id).execute();
+  }
+  await runCleanup(database);
+  const ages = ['old', 'new'];
+  const left = [
+    database.selectFrom('sessions').where('name', 'in', ages).select('name as age'),
+    database.selectFrom('devices').where('key', 'in', ages).select('key as age'),
+    database.selectFrom('captchas').where('id', 'in', ages).select('id as age'),
+    database.selectFrom('counts').where('key', 'in', ages).select('key as age'),
+    database.selectFrom('sms_codes').where('key', 'in', ages).select('key as age'),
+    database.selectFrom('comments').where('post_id', '=', postId).select('content as age'),
+  ];
+  for (const rows of left) expect(await rows.execute()).toEqual([{ age: 'new' }]);
   await database.destroy();
+});
+
+test('deletes an upload after a day, unless a draft shows the image or plays the recording', async () => {
+  const author = await signUp();
+  const { id } = await author.request('POST', '/content/post/draft', documentOf('图文', '一'));
+  const upload = async (bytes: Buffer) => {
+    const form = new FormData();
+    form.append('file', new Blob([new Uint8Array(bytes)]));
+    return (await author.request('POST', `/content/post/${id}/assets`, form)).url as string;
+  };
+  const png = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const urls = [await upload(png), await upload(Buffer.from('RIFF\0\0\0\0WAVEfmt ')), await upload(png)];
+  const [image, audio] = ['image', 'audio'].map((type, i) => ({
+    id: type,
+    type,
+    position: i,
+    content: { url: urls[i] },
+  }));
+  await author.request('POST', '/content/post/draft', { id, title: '图文', blocks: [image, audio] });
+  const database = await openDatabase(backend);
+  const uploads = database.updateTable('files').where('user_id', '=', Number(author.id));
+  await uploads.set(({ eb }) => ({ until: eb('until', '-', DAY) })).execute();
+  await runCleanup(database);
+  await database.destroy();
+  const statuses = urls.map(async (url) => (await fetch(backend.url + url)).status);
+  expect(await Promise.all(statuses)).toEqual([200, 200, 404]);
 });
 
 test('saves favorites in folders of their owner, and creates a permanent default folder on demand', async () => {
@@ -328,6 +383,7 @@ test('saves favorites in folders of their owner, and creates a permanent default
   const [{ folder_id: usual }] = await Promise.all([addFavorite(), addFavorite()]);
   const folder = await berta.request('POST', '/content/favorite-folders', { name: ' 卦例 ' });
   await addFavorite(`?folder_id=${folder.folder_id}`);
+  await anna.request('DELETE', `/content/posts/${id}/favorite`); // which removes only her own
   const status = () => berta.request('GET', `/content/posts/${id}/favorite/status`);
   expect(await status()).toEqual({ is_favorited: true, folder_ids: [usual, folder.folder_id] });
   expect((await anna.request('GET', `/content/posts/${id}/favorite/status`)).is_favorited).toBe(false);
@@ -533,13 +589,14 @@ test('detects the type of images and recordings by their content, and serves the
     png.length,
   ]);
   expect(whole.headers.get('cache-control')).toContain('private');
-  for (const [first, last] of [
-    [1, 3],
-    [262_140, 262_149],
-    [png.length - 2, png.length - 1],
-  ]) {
-    const part = await fetch(backend.url + url, { headers: { Range: `bytes=${first}-${last}` } });
-    expect([part.status, Buffer.from(await part.arrayBuffer())]).toEqual([206, png.subarray(first, last + 1)]);
+  for (const [range, first, end] of [
+    ['1-3', 1, 4],
+    ['262140-262149', 262_140, 262_150],
+    [`${png.length - 2}-`, -2],
+    ['-2', -2],
+  ] as const) {
+    const part = await fetch(backend.url + url, { headers: { Range: `bytes=${range}` } });
+    expect([part.status, Buffer.from(await part.arrayBuffer())]).toEqual([206, png.subarray(first, end)]);
   }
 
   const image = { id: 'a', type: 'image', position: 0, content: { url } };
