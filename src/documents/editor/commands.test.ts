@@ -1,4 +1,4 @@
-import { EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { type PostBlock, plainText } from '../blocks';
 import {
@@ -7,10 +7,13 @@ import {
   insertParagraph,
   removeSelectedBlocks,
   selectNextAtomicBlock,
+  setBlockAttribute,
   splitBlock,
+  toggleList,
   uniqueIds,
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
+import { schema } from './schema';
 
 const LETTERS: Record<string, PostBlock['kind']> = {
   p: 'paragraph',
@@ -20,18 +23,19 @@ const LETTERS: Record<string, PostBlock['kind']> = {
   i: 'image',
 };
 
-/** Parses "h:标题 p:文|字": blocks by their letter, with the caret at the bar. */
+/** Parses "h:标题 p:文|字": blocks by their letter, with the caret at the bar, or the selected text between two. */
 function stateOf(text: string): EditorState {
   const parts = text.split(' ').map((part) => part.split(':'));
   const blocks = parts.map(([letter, content = ''], i) => {
-    const runs = [{ text: content.replace('|', '').replaceAll('/', '\n') }].filter((run) => run.text);
+    const runs = [{ text: content.replaceAll('|', '').replaceAll('/', '\n') }].filter((run) => run.text);
     return { id: `${i}`, kind: LETTERS[letter], level: 1, ...(letter === 'i' ? { url: '' } : { runs }) } as PostBlock;
   });
   const doc = toEditorDocument(blocks);
-  const index = parts.findIndex(([letter, content]) => content?.includes('|') || letter === 'i|');
-  const offset = parts[index][1].indexOf('|');
-  const start = doc.resolve(0).posAtIndex(index, 0) + 1;
-  return EditorState.create({ doc, selection: Selection.near(doc.resolve(start + offset)), plugins: [uniqueIds] });
+  const bars = parts.flatMap(([, content = ''], i) => {
+    const start = doc.resolve(0).posAtIndex(i, 0) + 1;
+    return [...content.matchAll(/\|/g)].map(({ index }, previousBars) => doc.resolve(start + index - previousBars));
+  });
+  return EditorState.create({ doc, selection: TextSelection.between(bars[0], bars.at(-1)!), plugins: [uniqueIds] });
 }
 
 function textOf({ doc, selection }: EditorState): string {
@@ -72,6 +76,9 @@ test.each([
   ['removing a block', removeSelectedBlocks(), 'p:一 q:二| p:三', 'p:一 p:|三'],
   ['removing the last block', removeSelectedBlocks(), 'p:一 q:二|', 'p:一|'],
   ['removing the only block', removeSelectedBlocks(), 'q:一|', 'p:|'],
+  ['removing two selected blocks', removeSelectedBlocks(), 'p:一 p:二|二 q:三|三 p:四', 'p:一 p:|四'],
+  ['removing a line that is selected to the start of the next', removeSelectedBlocks(), 'p:|一 p:|二', 'p:|二'],
+  ['a list of a paragraph and an item', toggleList(schema.nodes.bulletedList), 'p:|一 l:二| p:三', 'l:|一 l:二 p:三'],
   ['a quote in an empty paragraph', insertBlocksOf(quote), 'p:一 p:|', 'p:一 q:|'],
   ['an image after text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
   ['images at the end', insertBlocksOf(image, image), 'p:一|', 'p:一 i i p:|'],
@@ -83,6 +90,16 @@ test.each([
   expect(textOf(state)).toBe(after);
   const ids = fromEditorDocument(state.doc).map(({ id }) => id);
   expect(new Set(ids).size).toBe(ids.length);
+});
+
+test('aligns all selected blocks, except list items, and no others', () => {
+  let state = stateOf('p:一 h:二|二 l:三 q:四|四 p:五');
+  const align = (value?: string) => {
+    setBlockAttribute('align', value)(state, (transaction) => (state = state.apply(transaction)));
+    return fromEditorDocument(state.doc).map((block) => 'align' in block && block.align);
+  };
+  expect(align('center')).toEqual([undefined, 'center', false, 'center', undefined]);
+  expect(align(undefined)).toEqual([undefined, undefined, false, undefined, undefined]);
 });
 
 test.each([
