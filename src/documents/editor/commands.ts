@@ -162,7 +162,6 @@ export function insertBlocks(state: EditorState, blocks: PostBlock[], position =
 /** Sets the size or duration of a file in all blocks that show it, or removes them. Skips the undo history. */
 export function updateFileBlocks({ doc, tr }: EditorState, url: string, metadata?: object): Transaction {
   const showsIt = ({ attrs }: Node) => attrs.block?.url === url;
-  if (!metadata && doc.children.every(showsIt)) tr.insert(doc.content.size, toNode(emptyParagraph()));
   doc.forEach((node, start) => {
     if (!showsIt(node)) return;
     if (metadata) tr.setNodeAttribute(start, 'block', { ...node.attrs.block, ...metadata });
