@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { errorText } from '../app/net/error_text';
+import { localMedia } from '../app/stores/local_media';
+import { TokenStorage } from '../app/stores/token_storage';
+import { ToastService } from '../app/ui/toast';
 import { CategoryFormState, type CategoryFormTexts } from './category_form_state';
 import { sendFeedback } from './send_feedback';
 
@@ -56,4 +59,27 @@ test.each([
   fetch.mockRestore();
   expect(failure).toBe(message);
   expect(Object.fromEntries(sent)).toEqual({ id: '7', category: '其他', content: '写不了' });
+});
+
+test('sends the pictures without the identity of the user, and nothing if the device has lost one', async () => {
+  await TokenStorage.saveTokens('access', 'refresh');
+  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ code: 0 }));
+  const error = vi.spyOn(ToastService, 'error');
+  const read = vi
+    .spyOn(localMedia, 'read')
+    .mockResolvedValueOnce(new Blob(['1']))
+    .mockResolvedValueOnce(undefined);
+  const form = new CategoryFormState(TEXTS, { id: '7' });
+  Object.assign(form, { category: '其他', text: '写不了', pictures: ['local:1', 'local:2'] });
+  await form.submit();
+  expect(error).toHaveBeenLastCalledWith('有图片已不在这台设备上，请移除后重新添加');
+  expect([fetch.mock.calls, form.pictures]).toEqual([[], ['local:1', 'local:2']]);
+
+  read.mockImplementation(async (url) => new Blob([url]));
+  await form.submit();
+  const { headers, body } = fetch.mock.lastCall![1]!;
+  expect(new Headers(headers).has('authorization')).toBe(false);
+  const pictures = (body as FormData).getAll('pictures') as File[];
+  expect(await Promise.all(pictures.map((file) => file.text()))).toEqual(['local:1', 'local:2']);
+  expect(form.pictures).toEqual([]);
 });
