@@ -116,9 +116,11 @@ test('keeps a history of viewed posts and of searches until the user clears it',
   await page.getByRole('searchbox').last().fill('');
   await open(page, '从历史记录中移除', '1 条 [清空]');
   await open(page, '清空', '## 清空历史记录 确定要清空所有历史观看记录吗？此操作不可撤销。 [取消] [清空]');
+  await page.keyboard.press('Control+k'); // does nothing below a dialog
+  await open(page, '取消', '1 条 [清空]');
+  await clickButton(page, '清空');
   await expectMessage(page, '清空', '已清空历史记录');
   await expectPageText(page, '# 历史观看 ## 暂无历史记录');
-  await goBack(page);
 
   await page.keyboard.press('Control+k');
   await expectPageText(page, '## 输入关键词，开始搜索');
@@ -282,6 +284,9 @@ test('confirms what a reader does with a post, and deletes a comment after a que
   await page.getByRole('article').getByRole('button', { name: '更多' }).last().click();
   await expectPageText(page, '## 评论 [关闭] [删除评论]');
   await open(page, '删除评论', '## 删除评论 确定要删除这条评论吗？删除后将在30天后被永久删除。 [取消] [删除]');
+  await open(page, '取消', '受教了');
+  await page.getByRole('article').getByRole('button', { name: '更多' }).last().click();
+  await clickButton(page, '删除评论');
   await expectMessage(page, '删除', '评论已删除');
   await expectPageText(page, '评论: ## 暂无评论');
 });
@@ -532,6 +537,8 @@ test('creates a folder of favorites with a name, and deletes it after a question
   await open(page, '卦例', '# 卦例 搜索标题或昵称= ## 这里啥也没有啊');
   await goBack(page);
   await open(page, '删除 卦例', '## 删除收藏夹 确定要删除「卦例」吗？此操作不可撤销。 [取消] [删除]');
+  await open(page, '取消', '卦例 可供对照');
+  await clickButton(page, '删除 卦例');
   await clickButton(page, '删除');
   await expect.poll(() => readPageText(page)).not.toContain('卦例');
 });

@@ -192,14 +192,14 @@ test('accepts input while a sheet that was closed by a key fades out', async () 
   expect(await text.textContent()).toBe('ab');
 });
 
-test('a click into a note that is still sliding in does not displace it', async () => {
+test('a note slides in only if the user accepts motion, and a click into it meanwhile does not displace it', async () => {
   const page = await openNotesInNewWindow(DESKTOP);
-  await page.emulateMedia({ reducedMotion: 'no-preference' });
   const text = noteEditor(page);
   await text.waitFor();
   const place = async () => (await text.boundingBox())?.x;
   await page.getByRole('tab', { name: '排盘' }).click();
-  await expect.poll(place).toBeGreaterThan(DESKTOP.width);
+  expect(await place()).toBeGreaterThan(DESKTOP.width);
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.getByRole('tab', { name: '笔记' }).click();
   await expect.poll(place, { interval: 10 }).toBeLessThan(DESKTOP.width - 100);
   await page.mouse.click(((await place()) ?? 0) + 20, 180);

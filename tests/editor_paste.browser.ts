@@ -55,9 +55,9 @@ test('stores an image on the device with its note, rejects invalid files, and pa
   expect(requestedUrls.filter((url) => url.includes('example.org'))).toEqual([]);
 
   const [storedKey] = await mediaOf(page);
-  await mediaOf(page, [String(storedKey), 'local:forgotten']);
+  await mediaOf(page, { [String(storedKey)]: 0, 'local:forgotten': 0, 'local:from-today': Date.now() });
   await reopenNotes(page);
-  await expect.poll(() => mediaOf(page)).toEqual([storedKey]);
+  await expect.poll(() => mediaOf(page)).toEqual([storedKey, 'local:from-today'].sort());
 });
 
 /** Pastes into the text or copies from it. Returns the plain text of the clipboard afterwards. */
@@ -282,7 +282,7 @@ test('keeps the image of an unsaved note when another window cleans up, and retr
   const page = await openNotesInNewWindow(DESKTOP, JSON.stringify({ blocks: [imageBlock] }));
   const retry = noteEditor(page).getByRole('button', { name: '图片无法显示，点击重试' });
   await retry.waitFor();
-  await mediaOf(page, ['local:late', 'local:forgotten']);
+  await mediaOf(page, { 'local:late': 0, 'local:forgotten': 0 });
   await noteEditor(page).locator('[data-kind=image]').click();
   await retry.click();
   const shown = noteEditor(page).getByRole('img', { name: '图' });
@@ -299,20 +299,20 @@ test('keeps the image of an unsaved note when another window cleans up, and retr
   await expect.poll(() => mediaOf(page)).toEqual(['local:late']);
 });
 
-/** Returns the keys of the files in the storage, after storing old images under `oldKeys`. */
-function mediaOf(page: Page, oldKeys: string[] = []) {
+/** Returns the keys of the files in the storage, after storing images under new keys with the times when they were added. */
+function mediaOf(page: Page, addedImages: Record<string, number> = {}) {
   return page.evaluate(
-    ([old, base64]) =>
+    ([added, base64]) =>
       new Promise<IDBValidKey[]>((resolve) => {
         const request = indexedDB.open('lumivar-media', 1);
         request.onsuccess = () => {
           const files = request.result.transaction('files', 'readwrite').objectStore('files');
           const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
-          for (const key of old) files.put({ file: new Blob([bytes]), addedAt: 0 }, key);
+          for (const [key, addedAt] of Object.entries(added)) files.put({ file: new Blob([bytes]), addedAt }, key);
           const allKeys = files.getAllKeys();
           allKeys.onsuccess = () => resolve(allKeys.result);
         };
       }),
-    [oldKeys, IMAGE.toString('base64')] as const,
+    [addedImages, IMAGE.toString('base64')] as const,
   );
 }

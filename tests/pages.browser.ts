@@ -148,6 +148,11 @@ test.each<[string, typeof PHONE, Visit[]]>([
 
 /** The rows of the account settings, and the dialogs that they open. */
 const SETTINGS: [row: string, text: string][] = [
+  [
+    '注销账户',
+    `## 注销账户 注销账户后，您的所有数据将被永久删除，包括： 个人资料和头像 发布的所有内容 关注关系和粉丝
+     此操作不可撤销，请谨慎操作！ [同时清除此设备上的人物、排盘和笔记]`,
+  ],
   ['昵称', '## 修改昵称 昵称= 用户'],
   ['性别', '## 修改性别 [关闭] [✓未设置] [男] [女]'],
   [
@@ -160,11 +165,6 @@ const SETTINGS: [row: string, text: string][] = [
     '手机号',
     `## 换绑手机号 [关闭] ### 步骤一：验证原手机号 原手机号= 13900000000 原机验证码= [发送验证码]
      ### 步骤二：验证并发送新机验证码 新手机号= 新机验证码= [发送新机验证码] [确认换绑]`,
-  ],
-  [
-    '注销账户',
-    `## 注销账户 注销账户后，您的所有数据将被永久删除，包括： 个人资料和头像 发布的所有内容 关注关系和粉丝
-     此操作不可撤销，请谨慎操作！ [同时清除此设备上的人物、排盘和笔记]`,
   ],
 ];
 
@@ -267,11 +267,18 @@ test('reorders the tabs of the community, and refreshes the selected one', async
   await button(page, '社区').click();
   await button(page, '调整标签顺序').click();
   await button(page, '移动 命理').press('ArrowUp');
+  const placeOf = async (tab: string) => (await button(page, `移动 ${tab}`).boundingBox())!;
+  const { x, y } = await placeOf('学习');
+  await button(page, '移动 卦例').hover();
+  await page.mouse.down();
+  await page.mouse.move(x + 10, y + 10);
+  await expect.poll(async () => (await placeOf('卦例')).y).toBeLessThan(y + 10);
+  await page.mouse.up();
   await button(page, '保存').click();
-  await expectPageText(page, '[✓推荐] [命理] [学习] [卦例]');
+  await expectPageText(page, '[✓推荐] [命理] [卦例] [学习]');
   await page.reload();
   await button(page, '社区').click();
-  await expectPageText(page, '[✓推荐] [命理] [学习] [卦例]');
+  await expectPageText(page, '[✓推荐] [命理] [卦例] [学习]');
   const strip = page.getByRole('tablist', { name: '分类' });
   await strip.hover();
   await page.mouse.wheel(0, 200);

@@ -235,10 +235,16 @@ test.each([
   [true, '发现新版本 9.1.0强制更新 ### 更新内容 更快 [立即更新]'],
 ])('offers a new version to install (required: %s)', async (force_update, text) => {
   const page = await openSignedIn(PHONE);
-  const update = { version: '9.1.0', change_log: '更快', release_date: '2027-01-01', download_url: '', force_update };
-  await page.route(/\/check-update$/, (route) => route.fulfill({ json: update }));
+  const platform_info = { android: { download_url: 'https://example.org/android' } };
+  const download_url = 'https://example.org/other';
+  const more = { change_log: '更快', release_date: '2027-01-01', download_url, platform_info };
+  await page.route(/\/check-update$/, (route) => route.fulfill({ json: { version: '9.1.0', force_update, ...more } }));
+  await page.context().route('https://example.org/**', (route) => route.fulfill({ body: '' }));
   await page.reload();
   await expectPageText(page, text);
+  const [download] = await Promise.all([page.context().waitForEvent('page'), clickButton(page, '立即更新')]);
+  await expect.poll(() => download.url()).toBe('https://example.org/android');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(force_update ? 1 : 0);
 });
 
 test('an open page does not block a newer version of the application from upgrading the database', async () => {

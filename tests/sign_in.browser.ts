@@ -103,13 +103,15 @@ async function openLoginOfUser(phone: string) {
   return { page, signIn };
 }
 
-test('signing out in one tab keeps unsaved text in another until the same user signs in again', async () => {
+test('signing out in one tab keeps unsaved text and an open dialog in another until the same user signs in again', async () => {
   const { page, signIn } = await openLoginOfUser('13800000010');
   await signIn(page);
   await button(page, '我的').click();
   await page.getByRole('button', { name: '我的命库' }).click();
   await button(page, '添加人物').click();
   await page.getByRole('textbox', { name: '姓名' }).fill('林黛玉');
+  await button(page, /^分组标签/).click();
+  await button(page, '朋友').click();
 
   const other = await page.context().newPage();
   await other.goto(application.url);
@@ -119,6 +121,8 @@ test('signing out in one tab keeps unsaved text in another until the same user s
   await page.getByLabel('手机号').click();
   await signIn(other);
   await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+  await button(page, '确定').click();
+  await button(page, /^分组标签.*朋友/).waitFor();
   expect(await page.getByRole('textbox', { name: '姓名' }).inputValue()).toBe('林黛玉');
   await page.getByRole('textbox', { name: '姓名' }).click();
 });
