@@ -150,7 +150,7 @@ test('accepts no password for an account that has none', async () => {
   }
 });
 
-test('signs owners in from a trusted device, whatever strangers behind the same address do', async () => {
+test('signs owners in from a trusted device, whatever strangers at its address do, until the password changes', async () => {
   const phone = '13800138022';
   const { access_token } = await backend.signIn(phone);
   await backend.request('POST', '/user/password/set', { phone, ...passwords('Abcdefg1-') }, access_token);
@@ -181,6 +181,11 @@ test('signs owners in from a trusted device, whatever strangers behind the same 
   expect(await rebind('send-origin-code', {})).toBe(0);
   const target = { origin_code: backend.codeFor(phone), target_phone: '13920000500' };
   expect(await rebind('send-target-code', target)).toBe(27);
+
+  // It may belong to somebody who knew the former password.
+  const change = { old_password: 'Abcdefg1-', ...passwords('Abcdefg1_') };
+  expect((await backend.request('POST', '/user/password/reset', change, access_token)).code).toBe(0);
+  expect(await codeOf({ ...right, password: 'Abcdefg1_' }, known)).toBe(26);
 });
 
 test('hides which phone numbers have an account from a client that asks from many subnets of one network', async () => {
