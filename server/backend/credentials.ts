@@ -49,7 +49,7 @@ export function credentialRoutes(services: Services) {
     const [code = '', attempt] = [readString(body, 'sms_code'), readString(body, 'attempt')];
     await smsCodes.redeem(phone, code, await devices.requesterOf(c, user), 'reset', attempt);
     if (!user) throw new ApiError(21, '未找到该手机号');
-    await setPassword(c, user, password, session?.user.id === user.id ? session.sessionId : undefined);
+    await setPassword(c, user, password, session?.sessionId);
     return successResponse(c, undefined, '密码已重置');
   });
 
