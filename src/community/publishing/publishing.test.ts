@@ -164,6 +164,8 @@ test('creates one post and leaves no draft, however often publishing fails', asy
     expect(await editor.publish(1)).toBe(false);
   }
   lost = { response: /publish/ }; // the post is published nevertheless
+  vi.spyOn(WritingService.prototype, 'isPublished').mockRejectedValueOnce(new TypeError('network'));
+  expect(await editor.publish(1)).toBe(false);
   expect(await Promise.all([editor.publish(1), editor.publish(1)])).toEqual([true, false]);
   expect(editor.categoryId).toBe(1);
   expect((await posts()).filter((title) => title === '只有一篇')).toHaveLength(1);
@@ -284,6 +286,7 @@ test('saves a document that could not be published as a draft, which is deleted 
   expect(await editor.save()).toBe(true);
   await failToPublish();
   expect(await drafts()).toEqual(['先存']);
+  lost.request = /DELETE/;
   expect(await editor.publish(1)).toBe(true);
   expect(await drafts()).toEqual([]);
 });
