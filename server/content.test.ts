@@ -85,15 +85,15 @@ test('compresses lists and texts, and lets browsers neither cache nor reinterpre
 test('neither repeats nor skips a post between pages while others are published and deleted', async () => {
   const author = await signUp();
   const ids: string[] = [];
-  for (let i = 0; i < 7; i++) ids.unshift(await post(author, `第${i}篇`));
+  for (let i = 0; i < 6; i++) ids.unshift(await post(author, `第${i}篇`));
   const page = (cursor = '', offset = 0) =>
     author.request('GET', `/content/posts?limit=3&user_id=${author.id}&offset=${offset}&cursor=${cursor}`);
   const first = await page();
-  await post(author, '新的');
+  for (const title of ['新的', '更新的']) await post(author, title);
+  await author.request('DELETE', `/content/posts/${ids[0]}`);
   const second = await page(first.next_cursor, 3);
-  const third = await page(second.next_cursor, 6);
-  expect([first, second, third].flatMap(({ items }) => idsOf(items))).toEqual(ids);
-  expect([third.has_more, third.next_cursor]).toEqual([false, null]);
+  expect([first, second].flatMap(({ items }) => idsOf(items))).toEqual(ids);
+  expect([second.has_more, second.next_cursor]).toEqual([false, null]);
 });
 
 test('finds posts by any part of their text, whatever its characters, and only those with all searched words', async () => {
@@ -136,12 +136,14 @@ test('counts concurrent likes of two users twice, repeated likes once, and notif
     sender.request('POST', `/notifications/${type}?userId=${anna.id}&senderId=${sender.id}&postId=${id}`);
   for (const type of ['favorite', 'follow']) expect((await notify(berta, type)).data).toBe(false); // it didn't happen
   await Promise.all([notify(berta), notify(berta), notify(anna)]);
-  const { notifications } = (await anna.request('GET', `/notifications?userId=${anna.id}`)).data;
-  expect(notifications).toEqual([expect.objectContaining({ type: 'like', isRead: 0, senderId: berta.id })]);
-  expect(
-    (await berta.request('PUT', `/notifications/${notifications[0].notificationId}/read?userId=${berta.id}`)).data,
-  ).toBe(false);
-  expect((await anna.request('PUT', `/notifications/read-all?userId=${anna.id}`)).data).toBe(true);
+  const received = async () => (await anna.request('GET', `/notifications?userId=${anna.id}`)).data.notifications;
+  const read = async (reader: Person, which: string) =>
+    (await reader.request('PUT', `/notifications/${which}?userId=${reader.id}`)).data;
+  const [{ notificationId }] = await received();
+  expect([await read(berta, `${notificationId}/read`), await read(berta, 'read-all')]).toEqual([false, true]);
+  expect(await received()).toEqual([expect.objectContaining({ type: 'like', isRead: 0, senderId: berta.id })]);
+  await read(anna, 'read-all');
+  expect(await received()).toEqual([expect.objectContaining({ isRead: 1 })]);
   await berta.request('DELETE', `/content/posts/${id}/like`);
   expect(await listed(berta)).toMatchObject({ likes: 1, has_liked: false });
 });
