@@ -595,6 +595,7 @@ test('detects the type of images and recordings by their content, and serves the
     ['1-3', 1, 4],
     ['262140-262149', 262_140, 262_150],
     [`${png.length - 2}-`, -2],
+    [`${png.length - 2}-${2 * png.length}`, -2],
     ['-2', -2],
   ] as const) {
     const part = await fetch(backend.url + url, { headers: { Range: `bytes=${range}` } });
