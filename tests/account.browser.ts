@@ -70,6 +70,10 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await expect.poll(() => page.evaluate(() => document.activeElement!.textContent)).toBe('女');
   await button(page, '未设置').click();
   await row(page, '性别').getByText('未设置').waitFor();
+  await row(page, '生辰').click();
+  await page.getByRole('listbox', { name: '月', exact: true }).press('ArrowDown');
+  await button(page, '确定').click();
+  await page.getByText('生日更新成功').waitFor();
 
   await chooseFiles(page, () => row(page, '头像').click(), 'public/icons/app-512.png');
   await button(page, '完成').click();
@@ -85,7 +89,8 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await expect.poll(() => avatar.getAttribute('src')).not.toBe(cropped);
   await page.reload();
   await showSettings(page, size);
-  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰 未设置]');
+  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰');
+  await row(page, '生辰').getByText('年02月01日').waitFor();
   await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   expect(await avatar.getAttribute('src')).toContain('/files/');
   if (size === PHONE) return;
