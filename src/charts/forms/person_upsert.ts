@@ -28,11 +28,11 @@ export class PersonUpsert {
   findCandidates(typed: TypedBirth, pickedId?: string): BirthRecord[] {
     if (this.withSameBirth(typed).length || this.storedWithOtherHour(typed)) return [];
     return this.namesakes(typed).filter(
-      ({ id, birthDate }) => id === pickedId || isSameDay(birthDate, typed.birthTime),
+      ({ id, birthDate }) => [pickedId, this.storedId].includes(id) || isSameDay(birthDate, typed.birthTime),
     );
   }
 
-  /** Returns the person whom this form has stored with another hour. A namesake born on another day is someone else. */
+  /** Returns the person whom this form has stored with another hour. One with another day may be a namesake. */
   storedWithOtherHour(typed: TypedBirth) {
     return this.namesakes(typed).find((one) => one.id === this.storedId && isSameDay(one.birthDate, typed.birthTime));
   }
