@@ -50,6 +50,14 @@ export const moveAboveFirstBlock: Command = ({ doc, tr }, dispatch) => {
   return true;
 };
 
+/** Selects an image or card that is the last block: browsers move the caret to the last text, which is above it. */
+export const selectLastAtomicBlock: Command = ({ doc, tr }, dispatch) => {
+  const { type, nodeSize } = doc.lastChild!;
+  if (type !== schema.nodes.atomic) return false;
+  dispatch?.(tr.setSelection(NodeSelection.create(doc, doc.content.size - nodeSize)).scrollIntoView());
+  return true;
+};
+
 /** Moves the caret up from an image or card that is the first block. */
 export const enterGapCursor: Command = (state, dispatch) =>
   isSelected(state) && state.selection.from === 0 && !hasGapCursor(state) && moveAboveFirstBlock(state, dispatch);

@@ -11,7 +11,7 @@ import {
   toggleList,
   toggleStyle,
 } from './commands';
-import { enterGapCursor, leaveGapCursor, moveAboveFirstBlock } from './gap_cursor';
+import { enterGapCursor, leaveGapCursor, moveAboveFirstBlock, selectLastAtomicBlock } from './gap_cursor';
 import { schema } from './schema';
 
 const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
@@ -60,6 +60,8 @@ export const KEYMAP: Record<string, Command> = {
   ArrowRight: leaveGapCursor,
   'Ctrl-Home': moveAboveFirstBlock,
   'Meta-ArrowUp': moveAboveFirstBlock,
+  'Ctrl-End': selectLastAtomicBlock,
+  'Meta-ArrowDown': selectLastAtomicBlock,
 };
 
 const isMac = /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '');
