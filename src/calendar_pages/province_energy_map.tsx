@@ -81,8 +81,8 @@ export function ProvinceEnergyMap({ score, maxScore, colors }: ProvinceEnergyMap
         </svg>
       </ZoomFrame>
       <div className={styles.scale}>
-        阳
-        <span style={{ background: `linear-gradient(${colors.join()})` }} />阴
+        阴
+        <span style={{ background: `linear-gradient(to left, ${colors.join()})` }} />阳
       </div>
       {hovered?.province && (
         <div className={styles.tooltip} style={{ '--x': hovered.x, '--y': hovered.y }}>
