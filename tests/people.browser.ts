@@ -85,9 +85,16 @@ testOnPhoneAndDesktop(
     await page.getByText('选择区县 (成都市)').waitFor();
     await clickButton(page, '武侯区');
     await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
-    await clickButton(page, form === 'phone' ? /^标签/ : /^分组标签/);
+    const group = form === 'phone' ? /^标签/ : /^分组标签/;
+    await clickButton(page, group);
     await clickButton(page, '朋友');
     await clickButton(page, '确定');
+    for (const [field, choice] of [[/^出生时间/], [/^出生地点/, '北京市'], [group, '同学']] as const) {
+      await clickButton(page, field);
+      if (choice) await clickButton(page, choice);
+      await clickButton(page, '取消');
+    }
+    await expectPageText(page, '四川省 成都市 武侯区');
     await clickButton(page, '保存人物信息');
     await page.getByText('保存成功').waitFor();
     await page.reload();
@@ -105,6 +112,12 @@ testOnPhoneAndDesktop(
     await goBack(page, '保存');
     await page.getByRole('button', { name: '李小明', exact: true }).waitFor();
 
+    await clickButton(page, /^编辑/);
+    await page.getByRole('textbox', { name: '姓名' }).fill('王芳');
+    await goBack(page, '不保存');
+    await clickButton(page, /^删除/);
+    await clickButton(page, '取消');
+    await expectPageText(page, '[李小明] 男 朋友');
     await clickButton(page, /^删除/);
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
     await page.getByText('暂无人物数据').waitFor();

@@ -438,6 +438,17 @@ test.each([
   expect([wheel.position, wheel.moving]).toEqual([expected, false]);
 });
 
+test('a wheel that is turned beyond its ends stops on the last row', () => {
+  const wheel = new WheelMotion(8, 12, 36);
+  for (const [step, expected] of [
+    [10, 11],
+    [-20, 0],
+  ]) {
+    wheel.turnTo(wheel.target + step, 0);
+    expect(wheel.target).toBe(expected);
+  }
+});
+
 test.each([
   ['1990 PageDown Backspace 5', 2005],
   ['1990 ArrowUp ArrowUp Backspace 5', 1985],

@@ -78,6 +78,19 @@ test('assigns a new id to a duplicate, and preserves a stored value that is not 
   expect((await damaged.readAll()).get(key)).toEqual(['half a li', expect.stringContaining('"id":"b"')]);
 });
 
+test.each([
+  ['1991-04-15 02:30', 'a（1990）'],
+  ['1990-05-15 02:30', 'a（1990-04-15）'],
+  ['1990-04-15 05:20', 'a（1990-04-15 02:30）'],
+])('distinguishes a person from one of the same name, born %s, as %s', async (birth, label) => {
+  const store = new BirthRecordStore(await tab(new MemoryStorage()));
+  await store.save(person('a'));
+  await store.save(person('b'));
+  expect(store.labelOf(person('a'))).toBe('a');
+  await store.save(person('c', { name: 'a', birthDate: at(birth) }));
+  expect(store.labelOf(person('a'))).toBe(label);
+});
+
 test('stores concurrent saves, from one tab and from two', async () => {
   const storage = new MemoryStorage();
   const [first, second] = [new BirthRecordStore(await tab(storage)), new BirthRecordStore(await tab(storage))];

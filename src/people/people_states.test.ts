@@ -145,7 +145,11 @@ test('filters people by group, and searches name, group and notes case-insensiti
     expect(names()).toEqual(found);
   }
   list.setSearch('');
-  list.setGroup('朋友');
+  list.stepGroup(-1); // 全部 is the first
+  expect(names()).toHaveLength(3);
+  list.stepGroup(1);
+  expect(names()).toEqual(['Zhang San']);
+  list.stepGroup(1);
   expect(names()).toEqual(['李明']);
   const next = new PersonFormState(undefined, store, undefined, list.groupForNewPerson);
   expect([next.group, next.changed]).toEqual(['朋友', false]);

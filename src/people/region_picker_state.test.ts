@@ -5,12 +5,15 @@ import { RegionPickerState, type RegionTable } from './region_picker_state';
 
 const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
 
-test('selects a place in three steps, and marks the previous choice when going back', async () => {
-  const pick = new RegionPickerState({ provinceCode: '110000' }, new AsyncResource(async () => table));
+test('selects a place in three steps, and marks the current one, also when going back', async () => {
+  const place = { provinceCode: '510000', cityCode: '510100', districtCode: '510104' };
+  const pick = new RegionPickerState(place, new AsyncResource(async () => table));
   await pick.start();
-  expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '110000']);
+  expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '510000']);
   pick.select('510000');
+  expect(pick.currentCode).toBe('510100');
   pick.select('510100');
+  expect(pick.currentCode).toBe('510104');
   expect(pick.title).toBe('选择区县 (成都市)');
   pick.back();
   expect([pick.title, pick.currentCode]).toEqual(['选择城市 (四川省)', '510100']);
@@ -18,10 +21,10 @@ test('selects a place in three steps, and marks the previous choice when going b
   expect([pick.title, pick.currentCode]).toEqual(['选择省份', '510000']);
   pick.select('510000');
   pick.select('510100');
-  const place = pick.select('510107');
-  expect(place?.fullAddress).toBe('四川省 成都市 武侯区');
-  expect(place?.latitude).toBeCloseTo(30.6, 0);
-  expect(place?.longitude).toBeCloseTo(104, 0);
+  const selected = pick.select('510107');
+  expect(selected?.fullAddress).toBe('四川省 成都市 武侯区');
+  expect(selected?.latitude).toBeCloseTo(30.6, 0);
+  expect(selected?.longitude).toBeCloseTo(104, 0);
 });
 
 test.each([
