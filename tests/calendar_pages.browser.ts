@@ -1,7 +1,7 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { openForm } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn } from './harness';
-import { expectPageText } from './page_text';
+import { expectPageText, readPageText } from './page_text';
 
 /** The pages of the calendar for 21 December 2025, 09:40, the day of the winter solstice. */
 const PAGES = {
@@ -123,6 +123,7 @@ test('shows all that the calendar and its tools tell about a day', async () => {
     const [back, forward, next] = STEPS[name] ?? ['前一天', '后一天', '2025年12月22日 09:40'];
     await button(page, forward).last().click();
     await expectPageText(page, next);
+    expect(await readPageText(page), 'follows the date').not.toContain(text.trim().replace(/\s+/g, ' '));
     await button(page, back).last().click();
     await expectPageText(page, '2025年12月');
     await goBack(page);

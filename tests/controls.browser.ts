@@ -177,20 +177,25 @@ test('opens all categories on a phone', async () => {
   await open(page, '六爻', '# 六爻 六爻 探索六爻的内容');
 });
 
-test('selects another day of the calendar by the date picker, and closes the picker by pulling it down', async () => {
+test('selects another day and hour of the calendar by the date picker, and closes the picker by pulling it down', async () => {
   const page = await openSignedIn(PHONE);
   await openForm(page, '八宅', { moment: '2025-07-25T08:05' });
   await button(page, START_BUTTON).click();
   await clickButton(page, '打开万年历');
   await clickButton(page, '选择日期时间');
-  await page.getByRole('listbox', { name: '日', exact: true }).press('ArrowDown');
+  const turn = (wheel: string) => page.getByRole('listbox', { name: wheel, exact: true }).press('ArrowDown');
+  await turn('日');
+  await turn('时');
   await open(page, '确定', '[✓26 丙申 初二]');
   await clickButton(page, '选择日期时间');
+  await turn('日');
   const picker = page.getByRole('dialog').last();
   await picker.hover({ trial: true });
   const { x, y, width } = (await picker.boundingBox())!;
   await swipe(page, { x: x + width / 2, y: y + 10 }, { x: x + width / 2, y: y + 250 });
   await picker.waitFor({ state: 'detached' });
+  await expectPageText(page, '[✓26 丙申 初二]');
+  await expectPageText(page, '星期六 第30周 09:05');
 });
 
 test('changes the group of the library by a swipe', async () => {

@@ -7,6 +7,13 @@ import { expectPageText } from './page_text';
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();
 
+/** Tells the application that the device has lost or found a network. */
+const setOnline = (page: Page, isOnline: boolean) =>
+  page.evaluate((value) => {
+    Object.defineProperty(navigator, 'onLine', { value, configurable: true });
+    dispatchEvent(new Event(value ? 'online' : 'offline'));
+  }, isOnline);
+
 /** Opens a page by a button of the current one, waits for its title and text, and goes back. */
 async function visit(page: Page, name: string | RegExp, title: string, text: string | RegExp) {
   await button(page, name).click();
@@ -45,7 +52,8 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
     await page.getByTitle('工具').click();
     await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
   } else {
-    await page.getByPlaceholder('搜索术数、工具...').fill('八宅');
+    await page.getByPlaceholder('搜索术数、工具...').fill('六壬');
+    await expectPageText(page, '## 术数 [大六壬 术数] [小六壬 术数] ## 工具 [六壬式盘');
     await page.getByRole('tab', { name: '工具' }).click(); // ends the search
   }
   await visit(page, /六壬式盘/, '六壬式盘', '将');
@@ -75,7 +83,10 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   await button(page, /六爻断卦实例/).click();
   expect(await page.locator('iframe').getAttribute('sandbox')).not.toContain('top-navigation');
   await page.getByRole('progressbar').waitFor({ state: 'detached' });
+  await setOnline(page, false);
   await button(page, '重新加载').click();
+  await page.getByText('请检查网络连接后重试').waitFor();
+  await setOnline(page, true);
   await page.getByRole('progressbar').waitFor({ state: 'detached' });
   await page.frameLocator('iframe').getByRole('button', { name: '立即购买' }).click();
   await expectPageText(page, '演示：此页不会发生真实支付 ## 商品信息');
@@ -139,13 +150,10 @@ test('keeps feedback that could not be sent in its form', async () => {
 test('reports a missing QR code of the customer service only with a network connection', async () => {
   const page = await openSignedIn(PHONE);
   await button(page, '我的').click();
-  await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { get: () => false, configurable: true }));
+  await setOnline(page, false);
   await button(page, '联系客服').click();
   await page.getByText('请检查网络连接').waitFor();
-  await page.evaluate(() => {
-    Object.defineProperty(navigator, 'onLine', { get: () => true });
-    dispatchEvent(new Event('online'));
-  });
+  await setOnline(page, true);
   await page.getByText('二维码尚未设置').waitFor();
 });
 

@@ -13,14 +13,20 @@ afterEach(() => {
 
 const eventOf = (words: string) => `data: ${JSON.stringify({ choices: [{ delta: { content: words } }] })}\n\n`;
 
+const END = 'data: [DONE]\n\n';
+/** At this point of an answer, the service thinks until it is aborted. */
+const PAUSE = '';
+
 /** Streams a response per request. The connection is lost after an answer without an end marker. */
 function answerWith(...answers: string[][]) {
-  const fetch = vi.fn(async () => {
+  const fetch = vi.fn(async (_url: string, { signal }: RequestInit) => {
     const chunks = answers.shift()!;
     const pull = (control: ReadableStreamDefaultController) => {
       const chunk = chunks.shift();
+      if (chunk === PAUSE) return new Promise<void>((_, reject) => signal!.addEventListener('abort', reject));
       if (chunk) control.enqueue(new TextEncoder().encode(chunk));
       else control.error(new TypeError('network error'));
+      return undefined;
     };
     return new Response(new ReadableStream({ pull }), { headers: { 'Content-Type': 'text/event-stream' } });
   });
@@ -31,20 +37,42 @@ function answerWith(...answers: string[][]) {
 test('retries a question after a lost connection, unless part of the answer has arrived or the user stops it', async () => {
   const state = new AiChatPageState(new UserConversations());
   const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.error];
-  answerWith([], [eventOf('宜静'), 'data: [DONE]\n\n']);
+  answerWith([], [eventOf('宜静'), END]);
   void state.send('一');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(outcome()).toEqual(['宜静', undefined]);
 
-  answerWith([eventOf('宜')], [eventOf('不宜'), 'data: [DONE]\n\n']);
+  answerWith([eventOf('宜')], [eventOf('不宜'), END]);
   void state.send('二');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(outcome()).toEqual(['宜', '回答中断了，请重试']);
 
-  const fetch = answerWith([], [eventOf('宜动'), 'data: [DONE]\n\n']);
+  const fetch = answerWith([], [eventOf('宜动'), END]);
   void state.send('三');
   await vi.advanceTimersByTimeAsync(500);
   state.stop();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([...outcome(), fetch.mock.calls.length]).toEqual(['三', '已停止回答', 1]);
+});
+
+test('stops an answer when another conversation is opened, and deletes only the given one', async () => {
+  const state = new AiChatPageState(new UserConversations());
+  const send = (text: string) => {
+    void state.send(text);
+    return vi.advanceTimersByTimeAsync(100);
+  };
+  answerWith([eventOf('宜'), PAUSE], [eventOf('静'), END]);
+  await send('一');
+  const first = state.conversation;
+  expect([state.busy, first.messages.at(-1)!.text]).toEqual([true, '宜']);
+  state.startNewConversation();
+  await send('二');
+  expect([state.busy, first.error, first.messages.length]).toEqual([false, '已停止回答', 2]);
+  const second = state.conversation;
+  expect(second.messages.map(({ text }) => text)).toEqual(['二', '静']);
+
+  state.deleteConversation(first);
+  expect([state.conversation, state.conversations]).toEqual([second, [second]]);
+  state.deleteConversation(second);
+  expect([state.conversation.messages, state.conversations]).toEqual([[], []]);
 });

@@ -28,6 +28,18 @@ test('keeps the hexagram of the day and shows its own lines', () => {
   expect(first.lines).toEqual([1, 1, 1, 0, 0, 0]);
 });
 
+test('draws another hexagram on the following days', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const daily = new DailyReading();
+  const texts = Array.from({ length: 10 }, (_, day) => {
+    vi.setSystemTime(new Date(2026, 11, 25 + day, 9));
+    daily.load();
+    return daily.text;
+  });
+  vi.useRealTimers();
+  expect(new Set(texts).size).toBeGreaterThan(2);
+});
+
 test('shows the hexagram that another tab has drawn at midnight, even before noticing the new day', () => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59, 59) });
   const daily = new DailyReading();
