@@ -1,6 +1,16 @@
 import { execFile, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,6 +18,7 @@ import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
+import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test } from 'vitest';
 
 test('npm start serves the built application regardless of NODE_ENV, and stops with npm after the last response', async () => {
@@ -54,12 +65,55 @@ test('installs the packages of an update without changing package-lock.json, and
   expect(existsSync(fileIn('node_modules/.incomplete'))).toBe(false);
 });
 
-test('npm run seed adds the samples once, even if one of them was taken down since', async () => {
+test('builds again when the sources or settings change, and preserves the last build for open tabs and after a failure', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const fileIn = (path: string) => join(folder, path);
+  for (const path of ['src', 'server', 'public', 'scripts', 'node_modules/.bin'])
+    mkdirSync(fileIn(path), { recursive: true });
+  for (const path of ['index.html', 'vite.config.ts', 'package-lock.json']) writeFileSync(fileIn(path), '');
+  copyFileSync('scripts/setup.mjs', fileIn('scripts/setup.mjs'));
+  const program = (name: string, script: string) =>
+    writeFileSync(fileIn(`node_modules/.bin/${name}`), `#!/bin/sh\n${script}`, { mode: 0o755 });
+  program(
+    'vite',
+    'rm -rf dist/next; mkdir -p dist/next/assets; touch dist/next/assets/$VITE_NAME; [ $VITE_NAME != broken ]',
+  );
+  program('esbuild', 'touch dist/next_server.js');
+  const script = `import('./scripts/setup.mjs').then(({ buildApplication }) => buildApplication())`;
+  const build = (name: string) => {
+    const env = { ...process.env, VITE_NAME: name };
+    const output = execFileSync(process.execPath, ['--eval', script], { cwd: folder, env, encoding: 'utf8' });
+    return output.startsWith('Building');
+  };
+  const assets = () => ['web', 'earlier'].map((name) => readdirSync(fileIn(`dist/${name}/assets`)).join());
+
+  expect([build('first'), build('first')]).toEqual([true, false]);
+  writeFileSync(fileIn('src/main.tsx'), 'changed');
+  expect([build('first'), build('second')]).toEqual([true, true]);
+  expect(assets()).toEqual(['second', 'first']);
+  expect(() => build('broken')).toThrow();
+  expect(assets()).toEqual(['second', 'first']);
+  utimesSync(fileIn('dist/earlier/assets/first'), 0, 0); // no tab has been open since then
+  build('third');
+  expect(assets()).toEqual(['third', 'second']);
+});
+
+test('npm run seed adds the samples once, and npm run take-down removes only the given post or comment', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '' };
   const run = async (...script: string[]) => (await promisify(execFile)('npm', ['run', ...script], { env })).stdout;
   expect(await run('seed')).toContain('Added 40 people');
-  expect(await run('take-down', 'sample-0')).toContain('Removed');
+  expect(await run('take-down', 'sample-0')).toContain('with 1 files');
   expect(await run('seed')).toContain('The samples already exist');
+  const id = /comment-(\d+)/.exec(await run('take-down', '时辰'))![1];
+  expect(await run('take-down', `comment-${id}`)).toContain('Removed');
+
+  const database = new Sqlite(join(folder, 'lumivar.db'));
+  const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
+  expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);
+  expect(count(`files WHERE document_id = 'sample-0'`)).toBe(0);
+  expect(count(`comments WHERE deleted_at > 0 AND ${id} NOT IN (id, ifnull(parent_id, 0))`)).toBe(0);
+  database.close();
 });
