@@ -198,7 +198,7 @@ test('selects another day and hour of the calendar by the date picker, and close
   await expectPageText(page, '星期六 第30周 09:05');
 });
 
-test('changes the group of the library by a swipe', async () => {
+test('changes the group of the library and the month of the calendar by a swipe', async () => {
   const people = [
     storedPerson('甲', '1990-05-03T08:00:00.000', { category: '家人' }),
     storedPerson('乙', '1990-05-03T08:00:00.000', { category: '朋友' }),
@@ -214,6 +214,14 @@ test('changes the group of the library by a swipe', async () => {
     await swipe(page, { x: 200, y: 500 }, { x: end, y: 500 });
     await expectPageText(page, selected);
   }
+  await goBack(page);
+  await openSection(page, '首页');
+  await clickButton(page, /^万年历/);
+  await button(page, '今').hover({ trial: true });
+  const month = page.getByRole('region', { name: /年\d+月$/ });
+  const shown = await month.getAttribute('aria-label');
+  await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast
+  await expect.poll(() => month.getAttribute('aria-label')).not.toBe(shown);
 });
 
 test('adds a person with gender, birth and notes, who can be read again', async () => {

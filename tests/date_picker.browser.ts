@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './chart_form';
 import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './harness';
-import { touch } from './native_input';
+import { swipe, touch } from './native_input';
 import { expectPageText } from './page_text';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
@@ -66,8 +66,12 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await page.getByText('年份是公元195年吗？').waitFor();
   await clickButton(page, '修改');
   await typed.fill('1958-03-04 06:20:00');
+  await wheel(page, '分').hover({ trial: true }); // waits until the dialog has gone
+  const { x, y } = (await wheel(page, '分').boundingBox())!;
+  await swipe(page, { x: x + 20, y: y + 120 }, { x: x + 20, y: y + 60 }); // over a single row, but fast
+  await expect.poll(() => selected(page, '分')).toBe('28');
   await clickButton(page, '确定');
-  await page.getByRole('button', { name: /1958-03-04 06:20:00/ }).waitFor();
+  await page.getByRole('button', { name: /1958-03-04 06:28:00/ }).waitFor();
 });
 
 test('enters a birth by keyboard from the year on, and rejects a day that the month does not have', async () => {

@@ -9,18 +9,27 @@ interface Point {
   y: number;
 }
 
+type TouchType = 'touchStart' | 'touchMove' | 'touchEnd';
+
 /** Places fingers on the page, moves them, or lifts all of them. */
-export async function touch(page: Page, type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) {
-  if (isChromium(page)) await (await sessionOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints });
+export const touch = (page: Page, type: TouchType, ...points: Point[]) => sendTouch(page, type, points);
+
+/** Chromium measures the speed of a finger by `timestamp`, in seconds. */
+async function sendTouch(page: Page, type: TouchType, touchPoints: Point[], timestamp?: number) {
+  if (isChromium(page))
+    await (await sessionOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
   else await runInFirefoxParent(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
 }
 
-/** Moves a finger from one point to another. */
+/** Moves a finger from one point to another in a tenth of a second, even on a busy machine. */
 export async function swipe(page: Page, from: Point, to: Point) {
-  await touch(page, 'touchStart', from);
-  for (let part = 0; part <= 1; part += 1 / 16)
-    await touch(page, 'touchMove', { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part });
-  await touch(page, 'touchEnd');
+  const start = Date.now() / 1000;
+  await sendTouch(page, 'touchStart', [from], start);
+  for (let part = 0; part <= 1; part += 1 / 16) {
+    const point = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+    await sendTouch(page, 'touchMove', [point], start + part / 10);
+  }
+  await sendTouch(page, 'touchEnd', [], start + 0.1);
 }
 
 /** Double-taps without waiting for the page, so that the taps are quick enough even on a busy machine. */
