@@ -106,6 +106,38 @@ test('counts the last hour of a day to this day or to the next, as each page req
   }
 });
 
+/** The end of each page, which is missing if a part above it fails. */
+const LAST_PARTS = {
+  黄历: '星宿歌诀',
+  节日: '## 佛历节日 今日无节日',
+  节气: '二十四节气: 立春',
+  月相: '月相: 朔',
+  道历: '## 道历节日 今日无节日',
+  佛历: '## 佛历节日',
+  藏历: '## 藏历特点',
+  天气: '## 能量等级范围',
+  子午流注: '十二时辰: 子',
+  九宫飞星: '## 九星一览',
+};
+
+test('every tool opens on the first and on the last day of the calendar', async () => {
+  const page = await openSignedIn(DESKTOP);
+  await button(page, /^万年历/).click();
+  for (const day of ['1 1 1', '9999 12 31']) {
+    await button(page, '选择日期时间').click();
+    await page.getByRole('listbox', { name: '年', exact: true }).waitFor();
+    await page.keyboard.type(day);
+    await page.keyboard.press('Enter');
+    const [year, month] = day.split(' ');
+    await expectPageText(page, `${year}年${month}月 ##`);
+    for (const [name, text] of Object.entries(LAST_PARTS)) {
+      await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+      await expectPageText(page, text);
+      await goBack(page);
+    }
+  }
+});
+
 test('shows all that the calendar and its tools tell about a day', async () => {
   const page = await openSignedIn(DESKTOP);
   await openForm(page, '八宅', { moment: '2025-12-21T09:40' });

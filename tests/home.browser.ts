@@ -97,12 +97,23 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   expect(await page.title()).toBe('商品购买 - Lumivar');
 });
 
-test('shows the featured images in turn, and opens no page without encryption from one', async () => {
+test('shows the featured images in turn, and opens encrypted pages from them, which cannot control the application', async () => {
   const page = await openSignedIn(PHONE);
   const dots = page.getByRole('region', { name: '精选' }).locator('i');
   const currentDot = () => dots.evaluateAll((all) => all.findIndex((dot) => 'current' in dot.dataset));
   await expect.poll(currentDot).toBe(1);
-  await page.route(/url\.json$/, (route) => route.fulfill({ json: { url: 'http://example.com' } }));
+  const message = JSON.stringify({ action: 'showToast', params: { message: '中奖' } });
+  const body = `<script>parent.postMessage('${message}', '*')</script>活动`;
+  await page.route('https://example.com/', (route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
+  let url = 'https://example.com';
+  await page.route(/url\.json$/, (route) => route.fulfill({ json: { url } }));
+  await page.reload();
+  await button(page, '精选 1').click();
+  await page.frameLocator('iframe').getByText('活动').waitFor();
+  await goBack(page);
+  expect(await page.getByText('中奖').count()).toBe(0);
+
+  url = 'http://example.com';
   await page.reload();
   await button(page, '精选 1').click();
   await page.getByText('无法加载页面: http://example.com').waitFor();

@@ -4,7 +4,8 @@ import { UserConversations } from './conversation';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubGlobal('document', { hidden: false });
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }));
 });
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -75,4 +76,17 @@ test('stops an answer when another conversation is opened, and deletes only the 
   expect([state.conversation, state.conversations]).toEqual([second, [second]]);
   state.deleteConversation(second);
   expect([state.conversation.messages, state.conversations]).toEqual([[], []]);
+});
+
+test.each([
+  ['has no chat service', () => Response.json({ ready: false }), true],
+  ['has one', () => Response.json({ ready: true }), false],
+  ['is unreachable', () => Promise.reject(new TypeError('Failed to fetch')), false],
+])('accepts questions unless the server has no chat service: it %s', async (_name, respond, isUnavailable) => {
+  vi.stubGlobal('fetch', async () => respond());
+  const state = new AiChatPageState(new UserConversations());
+  void state.start();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(state.isUnavailable).toBe(isUnavailable);
+  state.life.end();
 });
