@@ -1,4 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
+import { ChartRecord } from '../charts/records/chart_record';
+import { ShuShuType } from '../charts/records/shu_shu_type';
 import { AiChatPageState } from './chat_state';
 import { UserConversations } from './conversation';
 
@@ -59,13 +63,14 @@ test('retries a question after a lost connection, unless part of the answer has 
 test('stops an answer when another conversation is opened, and deletes only the given one', async () => {
   const state = new AiChatPageState(new UserConversations());
   const send = (text: string) => {
-    void state.send(text);
+    state.setText(text);
+    void state.send();
     return vi.advanceTimersByTimeAsync(100);
   };
   answerWith([eventOf('宜'), PAUSE], [eventOf('静'), END]);
   await send('一');
   const first = state.conversation;
-  expect([state.busy, first.messages.at(-1)!.text]).toEqual([true, '宜']);
+  expect([state.busy, state.text, first.messages.at(-1)!.text]).toEqual([true, '', '宜']);
   state.startNewConversation();
   await send('二');
   expect([state.busy, first.error, first.messages.length]).toEqual([false, '已停止回答', 2]);
@@ -76,6 +81,26 @@ test('stops an answer when another conversation is opened, and deletes only the 
   expect([state.conversation, state.conversations]).toEqual([second, [second]]);
   state.deleteConversation(second);
   expect([state.conversation.messages, state.conversations]).toEqual([[], []]);
+});
+
+test('restores an unsent question with its chart after the tab was closed', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ ready: true }));
+  const open = async (chart?: ChartAttachment) => {
+    const state = new AiChatPageState(new UserConversations(), chart);
+    void state.start();
+    await vi.advanceTimersByTimeAsync(1000);
+    return state;
+  };
+  const fields = { shuShuType: ShuShuType.liuYao, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams: {} };
+  const closed = await open({ record: new ChartRecord(fields), prompt: '主卦：泰' });
+  closed.setText('何时可以？');
+  closed.life.end();
+  await vi.advanceTimersByTimeAsync(100);
+  const { text, attachedChart, life } = await open();
+  expect([text, attachedChart?.prompt, attachedChart?.record.qiGuaTime]).toEqual([
+    ...['何时可以？', '主卦：泰', fields.qiGuaTime],
+  ]);
+  life.end();
 });
 
 test.each([

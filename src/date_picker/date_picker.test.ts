@@ -40,8 +40,9 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   picker.changeToClockTime();
   expect(picker.moment).toEqual(at('2025-06-21 11:31'));
   picker.setTypedText('20250620');
+  picker.setTrueSolarLoading(true);
   picker.applyTrueSolarTime(sun);
-  expect(picker.typedText).toBe(''); // confirming would apply it
+  expect([picker.typedText, picker.trueSolarLoading]).toEqual(['', false]); // confirming would apply the text
   picker.applyInput({ date: sun.date, hour: 8 });
   expect(picker.moment?.isSolarTime).toBe(false);
   picker.changeMode('ganZhi');

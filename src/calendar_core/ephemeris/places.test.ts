@@ -128,6 +128,13 @@ test('sees the Moon lower from the surface of the Earth than from its center, bu
   }
 });
 
+// Example 12.a: the sidereal time in Greenwich.
+test('the equator culminates at the published sidereal time, and rises 90° later', () => {
+  const { ascendant, midheaven } = ascendantMidheavenOf(0, ttOfUt('1987-04-10 00:00'), 50, 0);
+  expect(midheaven).toBeCloseTo(197.6922296, 3);
+  expect(ascendant).toBeCloseTo(287.6922296, 3);
+});
+
 test('puts the ascendant on the eastern horizon at every hour and latitude of China', () => {
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
