@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { preferences } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { ChartRecord } from '../charts/records/chart_record';
@@ -15,6 +15,15 @@ test('sends the whole conversation with repeated questions, but no interrupted a
   expect(messages).toEqual(['user: 宜静？', 'assistant: 宜静', 'user: 宜静？']);
   conversation.answer('是');
   expect(conversation.messages.map(({ text }) => text)).toEqual(['宜静？', '宜静', '宜静？', '是']);
+});
+
+test('introduces the consultant in the first conversation, and tells the service the date in each', () => {
+  vi.useFakeTimers({ now: new Date(2025, 11, 21, 9, 40) });
+  const [first, second] = [true, false].map((isFirst) => new ChatConversation(isFirst).requestMessages[0].content);
+  vi.useRealTimers();
+  expect([first, second].map((text) => text.includes('你是Lumivar，一位专业的命理顾问'))).toEqual([true, false]);
+  for (const text of [first, second])
+    expect(text).toMatch(/今天是2025年12月21日，农历十一月初二，乙巳年 戊子月 甲子日。$/);
 });
 
 test('merges questions without an answer between them into one message, each after its chart', () => {
