@@ -235,11 +235,10 @@ test('shows an article and the tools for notes beside a chart', async () => {
   );
   await page.getByRole('tab', { name: '笔记' }).click();
   await page.getByRole('textbox', { name: '正文' }).click();
-  const toolbar = `[添加块] [加粗] [斜体] [下划线] [删除线] [文字颜色] [✓左对齐] [居中] [右对齐] [撤销] [重做] [段落操作]
-    [保存笔记]`;
-  await expectPageText(page, `六爻笔记: 标题= 正文= 开始记录... 格式: ${toolbar}`);
+  const toolbar = `[添加块] [加粗] [斜体] [下划线] [删除线] [文字颜色] [✓左对齐] [居中] [右对齐] [撤销] [重做] [段落操作]`;
+  await expectPageText(page, `六爻笔记: 标题= 正文= 开始记录... 格式: ${toolbar} [保存笔记]`);
   await button(page, '文字颜色').click();
-  await expectPageText(page, `文字颜色: [清除颜色] [默认] [红] [橙] [黄] [绿] [蓝] [紫] [粉] [棕] [灰蓝] ${toolbar}`);
+  await expectPageText(page, `${toolbar} 文字颜色: [清除颜色] [默认] [红] [橙] [黄] [绿] [蓝] [紫] [粉] [棕] [灰蓝]`);
   for (const [name, text] of [
     [
       '添加块',
@@ -258,7 +257,7 @@ test('shows an article and the tools for notes beside a chart', async () => {
   await button(page, '高亮块').click();
   await expectPageText(
     page,
-    '背景颜色: [✓浅蓝] [浅绿] [浅橙] [浅紫] [浅青] [浅粉] [嫩绿] [浅黄] [淡紫] [靛蓝] [天青] [浅灰] [添加块]',
+    '[段落操作] 背景颜色: [✓浅蓝] [浅绿] [浅橙] [浅紫] [浅青] [浅粉] [嫩绿] [浅黄] [淡紫] [靛蓝] [天青] [浅灰]',
   );
 });
 

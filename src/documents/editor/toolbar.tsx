@@ -43,17 +43,6 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
   // Taps must not take the focus, which would clear the selection and close the on-screen keyboard.
   return (
     <div className={styles.toolbar} role="toolbar" aria-label="格式" onMouseDown={(event) => event.preventDefault()}>
-      {paletteOpen && (
-        <TextColourPalette
-          onSelect={(color) => {
-            state.setTextColour(color);
-            setPaletteOpen(false);
-          }}
-        />
-      )}
-      {!paletteOpen && style.background && (
-        <HighlightColourPalette current={style.background} onSelect={state.setHighlightColour} />
-      )}
       <div className={styles.bar}>
         <ToolbarIconButton icon="add" label="添加块" onClick={addBlock} />
         <hr />
@@ -105,6 +94,17 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
         />
         <ToolbarIconButton icon="more" label="段落操作" onClick={() => showBlockActionSheet(state)} />
       </div>
+      {paletteOpen && (
+        <TextColourPalette
+          onSelect={(color) => {
+            state.setTextColour(color);
+            setPaletteOpen(false);
+          }}
+        />
+      )}
+      {!paletteOpen && style.background && (
+        <HighlightColourPalette current={style.background} onSelect={state.setHighlightColour} />
+      )}
     </div>
   );
 });
