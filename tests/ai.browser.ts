@@ -150,6 +150,8 @@ test('streams an answer that can be stopped, and continues the conversation, eve
     page,
     '确定要删除当前对话「可以搬家吗？」吗？删除后将无法恢复，并且会自动开始新对话。 [取消] [删除]',
   );
+  await button(page, '取消').click();
+  await button(page, '删除「可以搬家吗？」').click();
   await page.getByRole('dialog').last().getByRole('button', { name: '删除' }).click();
   await page.getByText('对话已删除，开始新对话').waitFor();
   await page.getByText('学习传统文化，探索知识奥秘').waitFor();

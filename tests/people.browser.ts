@@ -249,6 +249,9 @@ test('adds a person while one is picked for a chart', async () => {
   await clickButton(page, '保存人物信息');
   await clickButton(page, /^王芳/);
   await expectPageText(page, '• 模式：选择命主 • 命主：王芳');
+  await clickButton(page, /^命主信息/);
+  await clickButton(page, '取消');
+  await expectPageText(page, '• 模式：选择命主 • 命主：王芳');
 });
 
 test('corrects the chosen one of two people with the same name and day of birth', async () => {
