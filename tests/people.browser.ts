@@ -298,6 +298,10 @@ test('moves a group by long press and by a key, and its tab accordingly', async 
   await clickButton(page, '保存');
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
   await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '其他', '家人', '朋友', '同学', '同事', '客户']);
+  await clickButton(page, '管理分组');
+  await clickButton(page, '删除 客户');
+  await goBack(page, '保存');
+  await expect.poll(() => tabs.allTextContents()).toEqual(['全部', '其他', '家人', '朋友', '同学', '同事']);
 });
 
 test('reconnects to the storage, and on a full device deletes cached files before it rejects a change, which stays in its form', async () => {
@@ -344,8 +348,8 @@ test('reconnects to the storage, and on a full device deletes cached files befor
 });
 
 testOnPhoneAndDesktop(
-  'recasts the chart of a corrected client, and deletes all charts together with the client',
-  async (size) => {
+  'recasts the chart of a corrected client, and deletes the client with all charts or alone',
+  async (size, form) => {
     const before = { name: '王芳', gender: '女', birthDate: '1990-05-20T08:30:00.000' };
     const client = storedPerson('王芳', '1990-05-20T10:30:00.000', { gender: '女', former: [before] });
     const params = { name: '王芳', gender: '女', birthTime: before.birthDate, useTrueSolarTime: false };
@@ -381,11 +385,13 @@ testOnPhoneAndDesktop(
     await goBack(page);
 
     await clickButton(page, '删除 王芳');
-    await page.getByRole('switch', { name: /同时删除其 2 条/ }).click();
+    const option = page.getByRole('switch', { name: /同时删除其 2 条/ });
+    await option.waitFor();
+    if (form === 'phone') await option.click();
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
     await page.getByText('暂无人物数据').waitFor();
     await goBack(page);
     await page.getByText('学习记录').click();
-    await page.getByText('这里啥也没有啊').waitFor();
+    await expectPageText(page, form === 'phone' ? '这里啥也没有啊' : '[新居]');
   },
 );
