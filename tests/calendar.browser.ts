@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openForm } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
@@ -98,6 +98,12 @@ testOnPhoneAndDesktop(
     await cell(page, '25').click();
     await waitForText(page, '闰六月初一');
     expect(await month(page).locator('[aria-current=date]').textContent()).toContain('20');
+    const centerOf = async (place: Locator) => {
+      const { x, width } = (await place.boundingBox())!;
+      return x + width / 2;
+    };
+    const friday = await centerOf(month(page).getByText('五', { exact: true }));
+    expect(await centerOf(cell(page, '25'))).toBeCloseTo(friday, 0);
 
     await dragMonth(page, -0.1);
     await waitForText(page, '闰六月初一');

@@ -80,7 +80,7 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   await button(page, /^干支与节气/).click();
   await page.getByRole('heading', { name: '干支与节气' }).waitFor();
   await goBack(page);
-  await button(page, /六爻断卦实例/).click();
+  await button(page, /八字格局与用神/).click();
   expect(await page.locator('iframe').getAttribute('sandbox')).not.toContain('top-navigation');
   await page.getByRole('progressbar').waitFor({ state: 'detached' });
   await setOnline(page, false);
@@ -89,10 +89,10 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
   await setOnline(page, true);
   await page.getByRole('progressbar').waitFor({ state: 'detached' });
   await page.frameLocator('iframe').getByRole('button', { name: '立即购买' }).click();
-  await expectPageText(page, '演示：此页不会发生真实支付 ## 商品信息');
+  await expectPageText(page, '演示：此页不会发生真实支付 ## 商品信息 ### 八字格局与用神');
   await page.getByText(/^商品编号：PRD\d{6}$/).waitFor();
   await expectPageText(page, '## 支付方式');
-  await button(page, '立即支付 ¥199.00').click();
+  await button(page, '立即支付 ¥299.00').click();
   await page.getByText(/演示完成，没有发生真实支付|支付失败，请重试/).waitFor();
   expect(await page.title()).toBe('商品购买 - Lumivar');
 });

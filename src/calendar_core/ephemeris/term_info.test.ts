@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../core/local_date_time';
-import { applyDaylightSaving } from './daylight_saving';
+import { applyDaylightSaving, isDaylightSavingTime } from './daylight_saving';
 import { chartLunarDate, chartPillars, solarTermInfoAt } from './term_info';
 
 const at = LocalDateTime.parse;
@@ -15,6 +15,20 @@ test.each([
   ['1992-07-01 12:00', '1992-07-01 12:00'],
 ])('converts %s in clock time to %s in standard time', (clock, standard) => {
   expect(applyDaylightSaving(at(clock), true).minuteText).toBe(standard);
+});
+
+test('daylight saving time begins and ends on the Sundays after 10 April and 10 September, but in 1986 on 4 May', () => {
+  const sundayFrom = (day: string) => {
+    let noon = at(`${day} 12:00`);
+    while (noon.date.weekday !== 0) noon = noon.plusDays(1);
+    return noon;
+  };
+  for (let year = 1986; year <= 1991; year++) {
+    const begin = sundayFrom(year === 1986 ? '1986-05-04' : `${year}-04-11`);
+    const end = sundayFrom(`${year}-09-11`);
+    const noons = [begin.plusDays(-1), begin, end.plusDays(-1), end];
+    expect(noons.map(isDaylightSavingTime), String(year)).toEqual([false, true, true, false]);
+  }
 });
 
 test('returns the solar terms around a time', () => {
