@@ -67,20 +67,20 @@ test('stops an answer when another conversation is opened, and deletes only the 
     void state.send();
     return vi.advanceTimersByTimeAsync(100);
   };
-  answerWith([eventOf('宜'), PAUSE], [eventOf('静'), END]);
+  answerWith([eventOf('宜'), PAUSE], [eventOf('静'), PAUSE]);
   await send('一');
   const first = state.conversation;
   expect([state.busy, state.text, first.messages.at(-1)!.text]).toEqual([true, '', '宜']);
   state.startNewConversation();
   await send('二');
-  expect([state.busy, first.error, first.messages.length]).toEqual([false, '已停止回答', 2]);
+  expect([state.busy, first.error, first.messages.length]).toEqual([true, '已停止回答', 2]);
   const second = state.conversation;
   expect(second.messages.map(({ text }) => text)).toEqual(['二', '静']);
 
   state.deleteConversation(first);
-  expect([state.conversation, state.conversations]).toEqual([second, [second]]);
+  expect([state.busy, state.conversation, state.conversations]).toEqual([true, second, [second]]);
   state.deleteConversation(second);
-  expect([state.conversation.messages, state.conversations]).toEqual([[], []]);
+  expect([state.busy, state.conversation.messages, state.conversations]).toEqual([false, [], []]);
 });
 
 test('restores an unsent question with its chart after the tab was closed', async () => {
