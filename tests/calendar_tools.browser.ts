@@ -66,12 +66,16 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
   await goBack(page);
 
   await openTool(page, '天气');
-  await page.getByRole('img', { name: '各省能量地图' }).locator('path[data-name^=四川]').hover();
+  const province = (name: string) =>
+    page.getByRole('img', { name: '各省能量地图' }).locator(`path[data-name^=${name}]`);
+  await province('四川').hover();
   await page.getByText('四川省能量值: -0.50').waitFor();
   await button(page, '流年').click();
   await waitForText(page, '范围: -10 ~ 10');
   await button(page, '下一流年').click();
   await waitForText(page, '全国平均能量: 7.50');
+  const color = await province('海南').evaluate((path) => getComputedStyle(path).fill);
+  expect(color, 'the hottest province is red').toMatch(/^color\(srgb 1 0\.298/);
   await page.getByRole('slider', { name: '阴阳尺度' }).fill('1');
   await button(page, '下一流年').click();
   await waitForText(page, '全国平均能量: 5.50'); // 丁 counts 4, and 未 half of 3
