@@ -114,7 +114,7 @@ const event = (kind: number, ...values: number[]) =>
   );
 
 test.each([
-  ['9 June', event(0, 6, 9, 0, 0), '2024-06-09'],
+  ['30 June', event(0, 6, 30, 0, 0), '2024-06-30'],
   ['31 June', event(0, 6, 31, 0, 0), ''],
   ['31 June, else six days after its end', event(0, 6, 31, 6, 0), '2024-07-06'],
   ['31 June, else the day before', event(0, 6, 31, -1, 0), '2024-06-30'],
