@@ -38,8 +38,9 @@ test('saves a person once name, birth time and group are set, and updates them i
   form.set('name', '李'.repeat(500));
   expect([form.canSave, form.nameError, await form.save()]).toEqual([false, '姓名最多50个字', false]);
   form.set('name', ' 李明 ');
-  expect(await form.save()).toBe(true);
+  for (let tap = 0; tap < 2; tap++) expect(await form.save()).toBe(true);
   await add('王芳');
+  expect(store.loadAll()).toHaveLength(2);
 
   const saved = store.loadAll()[1];
   expect(saved).toMatchObject({ name: '李明', category: '朋友', notes: '', BaZi: '庚午 庚辰 丙寅 壬辰' });
