@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { chooseFiles, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { chooseFiles, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { setDeviceHeading, swipe } from './native_input';
 import { expectPageText } from './page_text';
 
@@ -70,6 +70,19 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   await button(page, '关于我们').click();
   await visit(page, '用户协议', '用户协议', '欢迎使用');
   await goBack(page);
+});
+
+test('the home page and the calendar follow the clock while they stay open overnight', async () => {
+  const page = await openSignedIn(DESKTOP, undefined, {}, false); // with the service worker, which has a timer, too
+  await page.clock.install({ time: new Date('2026-12-31T22:30+08:00') });
+  await page.reload();
+  await button(page, '万年历，今天2026·12·31，冬月廿三，星期四').click();
+  await expectPageText(page, '[✓31 己卯 廿三]');
+  await page.clock.fastForward('02:00:00');
+  await page.locator('[aria-current=date][aria-pressed=true]', { hasText: '庚辰' }).waitFor();
+  await expectPageText(page, '所选日期: 1 2027年1月 ## 冬月廿四 星期五 第1周 00:3');
+  await goBack(page);
+  await button(page, '万年历，今天2027·1·1，冬月廿四，星期五').waitFor();
 });
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {
