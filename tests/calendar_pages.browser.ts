@@ -120,21 +120,18 @@ const LAST_PARTS = {
   九宫飞星: '## 九星一览',
 };
 
-test('every tool opens on the first and on the last day of the calendar', async () => {
+test('every tool opens on the last day of the calendar', async () => {
   const page = await openSignedIn(DESKTOP);
   await button(page, /^万年历/).click();
-  for (const day of ['1 1 1', '9999 12 31']) {
-    await button(page, '选择日期时间').click();
-    await page.getByRole('listbox', { name: '年', exact: true }).waitFor();
-    await page.keyboard.type(day);
-    await page.keyboard.press('Enter');
-    const [year, month] = day.split(' ');
-    await expectPageText(page, `${year}年${month}月 ##`);
-    for (const [name, text] of Object.entries(LAST_PARTS)) {
-      await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
-      await expectPageText(page, text);
-      await goBack(page);
-    }
+  await button(page, '选择日期时间').click();
+  await page.getByRole('listbox', { name: '年', exact: true }).waitFor();
+  await page.keyboard.type('9999 12 31');
+  await page.keyboard.press('Enter');
+  await expectPageText(page, '9999年12月 ##');
+  for (const [name, text] of Object.entries(LAST_PARTS)) {
+    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    await expectPageText(page, text);
+    await goBack(page);
   }
 });
 

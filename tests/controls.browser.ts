@@ -198,7 +198,7 @@ test('selects another day and hour of the calendar by the date picker, and close
   await expectPageText(page, '星期六 第30周 09:05');
 });
 
-test('changes the group of the library and the month of the calendar by a swipe', async () => {
+test('changes the group of the library by a swipe', async () => {
   const people = [
     storedPerson('甲', '1990-05-03T08:00:00.000', { category: '家人' }),
     storedPerson('乙', '1990-05-03T08:00:00.000', { category: '朋友' }),
@@ -214,14 +214,6 @@ test('changes the group of the library and the month of the calendar by a swipe'
     await swipe(page, { x: 200, y: 500 }, { x: end, y: 500 });
     await expectPageText(page, selected);
   }
-  await goBack(page);
-  await openSection(page, '首页');
-  await clickButton(page, /^万年历/);
-  await button(page, '今').hover({ trial: true });
-  const month = page.getByRole('region', { name: /年\d+月$/ });
-  const shown = await month.getAttribute('aria-label');
-  await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast
-  await expect.poll(() => month.getAttribute('aria-label')).not.toBe(shown);
 });
 
 test('adds a person with gender, birth and notes, who can be read again', async () => {
@@ -240,6 +232,11 @@ test('adds a person with gender, birth and notes, who can be read again', async 
   await clickButton(page, /^分组标签/);
   await clickButton(page, '朋友');
   await clickButton(page, '确定');
+  for (const [field, choice] of [[/^出生时间/], [/^出生地点/, '北京市'], [/^分组标签/, '同学']] as const) {
+    await clickButton(page, field);
+    if (choice) await clickButton(page, choice);
+    await clickButton(page, '取消');
+  }
   await clickButton(page, '保存人物信息');
   await open(page, '史湘云', '## 史湘云 女 朋友 ## 详细信息 出生时间 1990年05月20日 08:05:00 八字 庚午 辛巳 乙酉 庚辰');
   await expectPageText(page, '## 备注信息 醉卧芍药');

@@ -13,6 +13,7 @@ import {
   PHONE,
   waitUntilStored,
 } from './harness';
+import { swipe } from './native_input';
 import { noteEditor } from './note_steps';
 import { expectPageText, open, readPageText } from './page_text';
 
@@ -191,9 +192,14 @@ test('says what is missing for a chart of a person, and restores what was typed'
   await expectMessage(page, START_BUTTON, '该命主未设置生辰时间');
 });
 
-test('changes the date pickers of all pages in the settings of the calendar', async () => {
+test('changes the month of the calendar by a swipe, and the date pickers of all pages in its settings', async () => {
   const page = await openSignedIn(PHONE);
   await clickButton(page, /^万年历/);
+  await button(page, '今').hover({ trial: true }); // waits until the page has slid in
+  const month = page.getByRole('region', { name: /年\d+月$/ });
+  const shown = await month.getAttribute('aria-label');
+  await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast
+  await expect.poll(() => month.getAttribute('aria-label')).not.toBe(shown);
   await open(
     page,
     '设置',

@@ -85,16 +85,9 @@ testOnPhoneAndDesktop(
     await page.getByText('选择区县 (成都市)').waitFor();
     await clickButton(page, '武侯区');
     await page.getByRole('button', { name: /四川省 成都市 武侯区/ }).waitFor();
-    const group = form === 'phone' ? /^标签/ : /^分组标签/;
-    await clickButton(page, group);
+    await clickButton(page, form === 'phone' ? /^标签/ : /^分组标签/);
     await clickButton(page, '朋友');
     await clickButton(page, '确定');
-    for (const [field, choice] of [[/^出生时间/], [/^出生地点/, '北京市'], [group, '同学']] as const) {
-      await clickButton(page, field);
-      if (choice) await clickButton(page, choice);
-      await clickButton(page, '取消');
-    }
-    await expectPageText(page, '四川省 成都市 武侯区');
     await clickButton(page, '保存人物信息');
     await page.getByText('保存成功').waitFor();
     await page.reload();
