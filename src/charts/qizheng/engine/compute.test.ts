@@ -41,10 +41,23 @@ test('places the conjunction of Jupiter and Saturn in December 2020 in the first
   expect(Number(saturn[3])).toBeCloseTo(0.49, 2);
 });
 
-test('places the sun at the start of 戌 at the March equinox, six and a half degrees into 室', () => {
-  const [mansion, inMansion, palace, inPalace] = placeOf(mapOf('2000-03-20 15:36', BY_THE_STARS), '日');
-  expect([mansion, palace, inPalace]).toEqual(['室', '戌', '0.00']);
-  expect(Number(inMansion)).toBeCloseTo(6.5, 1);
+/** At the March equinox. Systems that keep to the stars move by a degree in 72 years. */
+test.each([
+  ['2000-03-20 15:36', '果老星宗 黄道星距', '亥22.4 壁3.0'],
+  ['2000-03-20 15:36', '果老星宗 赤道星距', '亥22.9 壁3.0'],
+  ['2000-03-20 15:36', '星学大成 黄道星距', '亥16.2 室14.8'],
+  ['2000-03-20 15:36', '回归今宿 黄道星距', '戌0.0 室6.5'],
+  ['2000-03-20 15:36', '回归古宿 黄道星距', '戌0.0 奎1.7'],
+  ['2000-03-20 15:36', '回归古宿 赤道星距', '戌0.0 奎1.6'],
+  ['2000-03-20 15:36', '古宿岁差 黄道星距', '戌0.0 室12.6'],
+  ['2000-03-20 15:36', '郑案恒星 黄道星距', '亥16.2 室12.6'],
+  ['1928-03-21 04:45', '郑案恒星 黄道星距', '亥17.2 室13.6'],
+  ['1928-03-21 04:45', '古宿岁差 黄道星距', '戌0.0 室13.6'],
+])('places the sun of %s by %s in %s', (equinox, names, places) => {
+  const [chartSystem, coordinateSystem] = names.split(' ');
+  const map = mapOf(equinox, { chartSystem, coordinateSystem } as Partial<QizhengSettings>);
+  const [mansion, inMansion, palace, inPalace] = placeOf(map, '日');
+  expect(`${palace}${Number(inPalace).toFixed(1)} ${mansion}${Number(inMansion).toFixed(1)}`).toBe(places);
 });
 
 test('starts a custom chart system where its table says', () => {
