@@ -14,6 +14,7 @@ import {
 } from './harness';
 import { touch } from './native_input';
 import { noteEditor } from './note_steps';
+import { readAsDrawn } from './page_text';
 
 /** Returns the cells of the row with this label, from left to right. */
 const rowOf = (page: Page, label: string) =>
@@ -164,8 +165,11 @@ test('shows a house with its owner and matter, and reopens it as it was saved', 
   await button(page, '开始分析').click();
 
   const read = async () => {
+    const chart = page.getByRole('region', { name: '八宅' });
     for (const text of ['陈先生', '卧室放哪里', '宅卦：兑宅（西四宅）'])
-      await page.getByRole('region', { name: '八宅' }).getByText(text, { exact: true }).waitFor();
+      await chart.getByText(text, { exact: true }).waitFor();
+    // With south at the top.
+    expect(await readAsDrawn(chart.locator('button b'))).toBe('六煞 五鬼 天医 绝命 兑宅 伏位 延年 祸害 生气');
     await button(page, /^西北/).click();
     await page.getByRole('heading', { name: '生气（吉）' }).waitFor();
   };

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { enterMatter, openForm, openRecords, openSection } from './chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { readAsDrawn } from './page_text';
 
 /** Returns the rows of a table: 三传 is the first, 四课 the second. */
 const rowsOf = async (page: Page, table: number) =>
@@ -11,18 +12,9 @@ const rowsOf = async (page: Page, table: number) =>
 const linesOf = (page: Page, section: string) =>
   page.getByRole('list', { name: section }).getByRole('listitem').allTextContents();
 
-/** Returns the branches of the heaven plate, or the generals and stems, as they are drawn, row by row. */
+/** Returns the branches of the heaven plate, or the generals and stems, as they are drawn. */
 const drawnPlate = (page: Page, tag: 'b' | 'span') =>
-  page
-    .getByRole('list', { name: '天地盘' })
-    .locator(`xpath=preceding-sibling::*[1]//${tag}`)
-    .evaluateAll((texts) =>
-      texts
-        .map((text) => ({ text, place: text.getBoundingClientRect() }))
-        .sort((a, b) => Math.round(a.place.top - b.place.top) || a.place.left - b.place.left)
-        .map(({ text }) => text.textContent)
-        .join(''),
-    );
+  readAsDrawn(page.getByRole('list', { name: '天地盘' }).locator(`xpath=preceding-sibling::*[1]//${tag}`));
 
 testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens it', async (size, form) => {
   const people = [storedPerson('陈女士', '1963-03-04T05:06:00.000', { gender: '女' })];
@@ -53,13 +45,15 @@ testOnPhoneAndDesktop('casts a 大六壬 chart for a person, saves and reopens i
       ...['辰上酉，六合，遁乙', '巳上戌，朱雀，遁丙', '午上亥，螣蛇，遁丁，踏空', '未上子，贵人，遁戊，踏空'],
       ...['申上丑，天后，遁己', '酉上寅，太阴，遁庚', '戌上卯，玄武，遁辛', '亥上辰，太常，遁壬'],
     ]);
-    expect(await drawnPlate(page, 'b')).toBe('戌亥子丑酉寅申卯未午巳辰');
+    expect(await drawnPlate(page, 'b')).toBe('戌 亥 子 丑 酉 寅 申 卯 未 午 巳 辰');
     const years = page.getByRole('definition');
     for (const text of ['女', '癸卯', '辛未', '丑']) await years.getByText(text, { exact: true }).waitFor();
     await page.getByText('驿马-亥 华盖-丑 劫煞-寅').waitFor();
   };
   await read();
-  expect(await drawnPlate(page, 'span')).toBe('丙丁戊己雀蛇贵后乙合阴庚甲勾玄辛龙空虎常〇〇癸壬');
+  expect(await drawnPlate(page, 'span')).toBe(
+    '丙 丁 戊 己 雀 蛇 贵 后 乙 合 阴 庚 甲 勾 玄 辛 龙 空 虎 常 〇 〇 癸 壬',
+  );
   await button(page, '显示设置').click();
   await page.getByText('三宫布局').click();
   expect(await page.getByText('年命行年及神煞显示在上方').count()).toBe(form === 'phone' ? 1 : 0);

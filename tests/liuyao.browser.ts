@@ -57,9 +57,9 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
   await page.getByText('沿用上一卦吗？').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();
   expect(charts.slice(1)).toEqual([
-    '乾为天 离为火 10 指定起卦',
-    '泽火革 泽山咸 7 农历起卦',
-    '天泽履 兑为泽 9 数字起卦(0012)',
+    '乾为天 离为火 指定起卦 1○11○1 1×11×1',
+    '泽火革 泽山咸 农历起卦 ○01110 ×01110',
+    '天泽履 兑为泽 数字起卦(0012) 11011○ 11011×',
   ]);
   expect(charts[0]).toContain('在线摇卦');
   const matters = ['摇卦', '指定', '时间', '数字'].map((method) => `以${method}问事`);

@@ -12,7 +12,6 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
     await enter?.();
     await button(page, '开始分析').click();
     const chart = await readChart(page);
-    expect(await page.getByRole('region', { name: '卦象' }).locator('[data-moving]').count()).toBe(1);
     await saveAndLeave(page);
     return chart;
   };
@@ -32,9 +31,9 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
     }),
   ];
   expect(charts).toEqual([
-    '火山旅 泽风大过 离为火 水泽节 雷火丰 17 指定起卦',
-    '泽火革 天风姤 泽山咸 山水蒙 火风鼎 18 农历起卦',
-    '泽水困 风火家人 雷水解 山火贲 水风井 15 数字起卦(2024)+动爻加时辰',
+    '火山旅 泽风大过 离为火 水泽节 雷火丰 指定起卦 ×01101 011110 101101 110010 101100',
+    '泽火革 天风姤 泽山咸 山水蒙 火风鼎 农历起卦 ○01110 011111 001110 010001 011101',
+    '泽水困 风火家人 雷水解 山火贲 水风井 数字起卦(2024)+动爻加时辰 0101○0 101011 010100 101001 011010',
   ]);
   const matters = ['指定', '时间', '数字'].map((method) => `以${method}问事`);
   expect(await readSavedCharts(page, matters)).toEqual(charts);

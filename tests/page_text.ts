@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { clickButton } from './harness';
 
@@ -33,6 +33,17 @@ export async function readPageText(page: Page): Promise<string> {
   }
   return texts.filter(Boolean).join(' ').replaceAll('\\"', '"');
 }
+
+/** Returns the texts of elements in the order in which they are drawn: row by row, from left to right. */
+export const readAsDrawn = (elements: Locator) =>
+  elements.evaluateAll((all) =>
+    all
+      .map((element) => ({ element, box: element.getBoundingClientRect() }))
+      .map(({ element, box }) => ({ text: element.textContent, x: box.left, y: box.top + box.height / 2 }))
+      .sort((a, b) => (Math.abs(a.y - b.y) > 3 ? a.y - b.y : a.x - b.x))
+      .map(({ text }) => text)
+      .join(' '),
+  );
 
 /** Waits until the top page or dialog contains a passage. Line breaks in `passage` count as spaces. */
 export function expectPageText(page: Page, passage: string) {

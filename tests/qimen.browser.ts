@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openForm, saveAndReopen, selectOption } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { readAsDrawn } from './page_text';
 
 /**
  * Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name, and
@@ -37,6 +38,8 @@ testOnPhoneAndDesktop('casts 奇门遁甲 by every school, saves and reopens a c
     await goBack(page, '不保存');
   }
   await cast(page, CHARTS.at(-1)!);
+  // Spirit above the star, door below it, the stem of the heaven plate above that of the earth plate.
+  expect(await readAsDrawn(button(page, /^乾宫/).locator('b'))).toBe('〇 玄武 己 芮禽 壬己 生门 癸');
 
   const read = async () => {
     for (const text of ['生意可做否', '值符:天蓬', '马星:申', '刑:己、戊', '门迫:杜门'])

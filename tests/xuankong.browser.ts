@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { openForm, saveAndReopen, selectOption } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { readAsDrawn } from './page_text';
 
 testOnPhoneAndDesktop('casts 玄空飞星, shows it at another time, saves and reopens it', async (size) => {
   const page = await openSignedIn(size);
@@ -22,6 +23,7 @@ testOnPhoneAndDesktop('casts 玄空飞星, shows it at another time, saves and r
     await chart.getByText('下元·九紫离火运·子山午向·水口在壬').waitFor();
     await chart.getByText('五黄最忌三碧四绿').waitFor();
     await button(page, /^中宫，运星九\(右弼\)，山星五，向星四，年月日时三一七六/).waitFor();
+    expect(await readAsDrawn(button(page, /^中宫/).locator('b'))).toBe('五 四 九(右弼) 三 一 七 六'); // 山星 on the left
     await button(page, /^坎宫，子山，运星五\(廉贞\)，山星九，向星九/).click();
     await chart.getByText('目疾。').waitFor();
   };
