@@ -27,7 +27,8 @@ async function cast(page: Page, [choices, ju, palace, horse]: (typeof CHARTS)[nu
 
 testOnPhoneAndDesktop('casts 奇门遁甲 by every school, saves and reopens a chart', async (size) => {
   const page = await openSignedIn(size);
-  await openForm(page, '奇门遁甲', { moment: '2024-12-26T12:00', matter: '生意可做否' });
+  await openForm(page, '奇门遁甲', { moment: '2024-12-26T09:00', matter: '生意可做否' });
+  await page.clock.setFixedTime(new Date('2024-12-26T12:00+08:00')); // it was left open, so the question is asked now
   for (const chart of CHARTS.slice(0, -1)) {
     await cast(page, chart);
     if (chart[1] === '阳遁四局') {

@@ -63,10 +63,13 @@ testOnPhoneAndDesktop(
   },
 );
 
-test('a tap on an age compares the birth with that year, and one on the center ends it', async () => {
+test('a tap on an age compares the birth with that year, and one on the center ends it unless it is double', async () => {
   const page = await openWheel(PHONE);
   await page.mouse.click(...(await pointOf(page, 490, 331)));
   await button(page, /^流年 (1999|2000)-/).waitFor();
+  await page.mouse.dblclick(...(await pointOf(page, 0, 0)));
+  await page.waitForTimeout(400); // a tap takes effect when no second one can follow
+  expect(await button(page, /^流年/).getAttribute('aria-pressed')).toBe('true');
   await page.mouse.click(...(await pointOf(page, 0, 0)));
   await page.getByRole('button', { name: /^流年/, pressed: false }).waitFor();
 });

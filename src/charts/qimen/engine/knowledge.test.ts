@@ -42,3 +42,11 @@ test('describes doors and stars with the palaces and elements that charts use', 
     if (PALACE_NAMES[i] !== '中宫') expect(qimenDoorText(HOME_DOORS[number])).toContain(HOME_DOORS[number] + home);
   }
 });
+
+test('describes each palace by the trigram that the 先天 order has in its direction, and by its branches', () => {
+  const described = PALACE_NAMES.filter((name) => name !== '中宫').map((name) => {
+    const [, trigram, branches] = /属(.)宫。.*地支：(.*)。$/.exec(qimenPalaceText(name))!;
+    return name[0] + trigram + branches.replace('，', '');
+  });
+  expect(described.join(' ')).toBe('巽兑辰巳 离乾午 坤巽未申 震离卯 兑坎酉 艮震丑寅 坎坤子 乾艮戌亥');
+});
