@@ -99,8 +99,8 @@ testOnPhoneAndDesktop(
     await button(page, '撤销').click();
     await expect.poll(() => option.getAttribute('aria-pressed')).toBe('true');
     await choose(page, '主题', '天星择日');
-    await choose(page, '静盘选择', '恒星制');
-    await expectPageText(page, '静盘选择: [✓恒星制] [今制] [古制] [古制岁差校正]');
+    await choose(page, '静盘选择', '古制岁差校正');
+    await expectPageText(page, '静盘选择: [恒星制] [今制] [古制] [✓古制岁差校正]');
     await choose(page, '主题', '壬遁七政');
     await (size === PHONE ? goBack(page) : button(page, '关闭设置').click());
     await waitForFocus(button(page, '显示设置')); // until then, the buttons for keyboard users cover the wheel
