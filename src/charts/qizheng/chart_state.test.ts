@@ -73,8 +73,10 @@ test('reads stored settings as they were written and replaces invalid ones with 
   await changeSettings({ starOffsets: typed }, store);
   expect(readSettings(store).starOffsets).toEqual(typed);
 
+  await changeSwitches('displayItems', { 0: true }, store);
   await resetSettings(store);
-  expect(Object.values(readSettings(store).displayItems).filter(Boolean)).toHaveLength(13);
+  const displayItems = { ...DEFAULT_QIZHENG_SETTINGS.displayItems, 6: true }; // 星耀参数
+  expect(readSettings(store)).toEqual({ ...DEFAULT_QIZHENG_SETTINGS, displayItems });
 });
 
 test('corrects magnetic north for the place of each birth in automatic mode', async () => {

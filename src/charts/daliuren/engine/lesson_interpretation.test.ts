@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { interpretLesson } from './lesson_interpretation';
+import { findTransmissions } from './transmissions';
 
 test.each([
   ['元首', '甲子', 4],
@@ -28,4 +29,21 @@ test('names the transmissions by the other 涉害 method if they differ', () => 
   const { 三传 } = interpretLesson(Ganzhi.named('丁卯'), 4, '涉害深度法');
   expect(三传).toMatch(/^初传亥（官鬼）旬空，中传卯（父母），末传未（子孙）。.*若用直取孟仲季，三传为未亥卯。$/);
   expect(interpretLesson(Ganzhi.named('甲子'), 4, '涉害深度法').三传).not.toContain('若用');
+});
+
+test('names the element of three transmissions that form a triad', () => {
+  const triads: [string, string][] = [
+    ['申子辰', '水'],
+    ['亥卯未', '木'],
+    ['寅午戌', '火'],
+    ['巳酉丑', '金'],
+  ];
+  for (const day of Ganzhi.all) {
+    for (let turn = 0; turn < 12; turn++) {
+      const branches = findTransmissions(day, turn, '涉害深度法').branches.map(({ name }) => name);
+      const triad = triads.find(([members]) => [...members].every((name) => branches.includes(name)));
+      const named = /会成(.)局/.exec(interpretLesson(day, turn, '涉害深度法').三传);
+      expect(named?.[1], branches.join('')).toBe(triad?.[1]);
+    }
+  }
 });

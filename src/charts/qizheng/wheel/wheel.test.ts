@@ -13,8 +13,10 @@ import { fitLabels, textWidth } from './fit_labels';
 import { paintWheel } from './paint';
 import { wheelPalette } from './palette';
 import { type Label, Pen, type Point, polar } from './pen';
+import { writeShenshaRow } from './shensha_ring';
 import * as sky from './sky_painters';
 import { spreadLabels } from './spread_labels';
+import type { WheelContext } from './wheel_context';
 import { WheelFrame } from './wheel_frame';
 
 test.each([
@@ -143,6 +145,19 @@ test.each(['2006-08-20 04:00', '2026-05-20 12:00'])(
     );
   },
 );
+
+test('ends a row with an ellipsis only if it has more than twelve shensha', () => {
+  const { frame } = chartOf();
+  const namesIn = (count: number) => {
+    const pen = new Pen();
+    const names = new Array<string>(count).fill('禄勋');
+    writeShenshaRow({ pen, frame } as WheelContext, 0, { names, radii: [420, 390], color: '' });
+    return labelsOf(pen)
+      .map(({ text }) => text)
+      .join('');
+  };
+  expect([namesIn(12), namesIn(13)]).toEqual(['禄勋'.repeat(12), `${'禄勋'.repeat(11)}⋯`]);
+});
 
 test.each(['七政四余', '天星择日', '壬遁七政'] as const)(
   'keeps the texts of %s apart with all items shown',
