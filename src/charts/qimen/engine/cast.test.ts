@@ -75,6 +75,21 @@ test.each<[string, Partial<QimenOptions>, string]>([
   expect(`${chart.yinYangDun}${chart.juShu} ${chart.currentJieQi ?? ''}`).toBe(ju);
 });
 
+test.each([
+  ['阳遁一局', '阳顺阴逆', 1],
+  ['阴遁一局', '阳顺阴逆', 8],
+  ['阴遁一局', '阴阳皆顺', 1],
+] as const)(
+  'flies the stars of %s by %s, each %i palaces after the previous one',
+  (selectedJuShu, feiGongMethod, steps) => {
+    const options = { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu, feiGongMethod } as const;
+    const [first, second] = ['天蓬', '天芮'].map((star) =>
+      palaceWith(cast('2024-12-26 12:00', options), 'jiuXing', star),
+    );
+    expect((second.gong - first.gong + 9) % 9).toBe(steps);
+  },
+);
+
 test('marks the stems in their tomb on each of the plates', () => {
   // At 丁卯, 天蓬 moves from 坎 to 兑, and the stars of 坤 with its stems to 巽, the tomb of 辛 and 壬.
   const { gridData } = cast('2024-12-26 06:00');

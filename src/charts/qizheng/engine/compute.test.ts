@@ -132,11 +132,16 @@ test('counts luck periods forward for a man of a yang year and backward for a wo
   // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days past.
   const birth = '2024-03-26 15:02';
   const [man, woman] = ['男', '女'].map((gender) => mapOf(birth, {}, { gender }).dayun);
+  const decadesOf = ({ dayun }: typeof man) =>
+    dayun.slice(0, 2).map(({ ganzhi, nian, sui }) => `${ganzhi}${nian} ${sui}岁`);
   expect(man.qiyun).toMatch(/^3年0个月0天/);
-  expect(man.dayun.slice(0, 2).map(({ ganzhi }) => ganzhi)).toEqual(['戊辰', '己巳']);
+  expect(decadesOf(man)).toEqual(['戊辰2027 3岁', '己巳2037 13岁']);
   expect(woman.qiyun).toMatch(/^7年0个月23天/);
-  expect(woman.dayun.slice(0, 2).map(({ ganzhi }) => ganzhi)).toEqual(['丙寅', '乙丑']);
+  expect(decadesOf(woman)).toEqual(['丙寅2031 7岁', '乙丑2041 17岁']);
+  expect(man.liun.slice(0, 2).map((years) => years.slice(0, 2).join())).toEqual(['丁未,戊申', '丁巳,戊午']);
+  expect(man.jiaoyun).toBe('逢丁、壬年惊蛰后21天');
   expect(man.liuyun).toBe('小运');
+  expect(mapOf(birth, {}, { secondMoment: LocalDateTime.parse('2050-01-01') }).dayun.liuyun).toBe('庚午');
   expect(man.qiyun2.slice(0, 10)).toBe('2027-03-27');
 });
 
@@ -145,6 +150,8 @@ test('runs the limits from the palace of life through the twelve palaces', () =>
   const birth = at('1990-05-20 08:30');
   expect(birth).toMatchObject({ xs: 1, zs: 0, xds: 0, dingg: 2 });
   expect(birth.xg.slice(1).reduce((sum, years) => sum + years, 0)).toBe(85.5);
+  // Nine years, and a third of the 15.08 degrees in 申; then the next day.
+  expect(birth.jiaoxian.slice(0, 2)).toEqual(['14年0个月9天', expect.stringMatching(/^2004-05-30 /)]);
   const grown = at('2010-05-20 08:30');
   expect(grown.xs).toBe(21);
   expect(grown.dingg).toBe(1);

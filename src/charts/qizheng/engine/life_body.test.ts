@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { BRANCHES } from '../../../calendar_core/core/cycle';
 import { type BirthFacts, computeBodyPalace, computeLifePalace } from './life_body';
 import { DEFAULT_QIZHENG_SETTINGS, type SettingChanges } from './settings';
+import { branchIndex } from './tables';
 
 /**
  * 戌 has 30 degrees, 酉 40, 申 20 and the others 30. The mansions begin 5 degrees before them: 24 of 12 degrees from 壁 on, and 4
@@ -26,7 +27,7 @@ function factsOf({ branch, clock, riseSet }: Birth, settings: SettingChanges) {
   const facts = {
     settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings },
     system: SYSTEM,
-    pillars: { hourPillar: { branch: { index: BRANCHES.indexOf(branch) } } },
+    pillars: { hourPillar: { branch: { index: branchIndex(branch) } } },
     hours: Number(clock.slice(0, 2)),
     riseSet: { apparent: riseSet.split(' ').map((time) => `2000-05-20 ${time}:00`) },
     solarClock: clock,
