@@ -31,6 +31,16 @@ async function natalPillars(page: Page) {
   return stems.map((stem, i) => stem + branches[i] + stages[i]).slice(-4);
 }
 
+/** Opens what sets the values of these rows of a form, and closes it without a choice. */
+async function cancelRows(page: Page, ...rows: RegExp[]) {
+  for (const row of rows) {
+    await button(page, row).click();
+    await page.getByRole('dialog').waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+}
+
 test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, on a %s', async (_form, size) => {
   const page = await openSignedIn(size);
   await openMethod(page, '四柱八字');
@@ -162,11 +172,12 @@ test('shows a house with its owner and matter, and reopens it as it was saved', 
   await button(page, '取消').click();
   await button(page, /^住宅朝向/).click();
   await page.getByRole('dialog').getByText('坐西朝东').click();
+  await cancelRows(page, /^卦主信息/, /^选择时间/, /^住宅朝向/, /^年份/);
   await button(page, '开始分析').click();
 
   const read = async () => {
     const chart = page.getByRole('region', { name: '八宅' });
-    for (const text of ['陈先生', '卧室放哪里', '宅卦：兑宅（西四宅）'])
+    for (const text of ['陈先生', '坐西朝东 · 男 · 1962年', '卧室放哪里', '宅卦：兑宅（西四宅）'])
       await chart.getByText(text, { exact: true }).waitFor();
     // With south at the top.
     expect(await readAsDrawn(chart.locator('button b'))).toBe('六煞 五鬼 天医 绝命 兑宅 伏位 延年 祸害 生气');
@@ -256,6 +267,7 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   const page = await openSignedIn(PHONE);
   await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00')); // births near a term have few years before 大运
   await openMethod(page, '四柱八字');
+  await cancelRows(page, /^出生时间/, /^出生地点/);
   await button(page, '排盘').click();
   await page.getByRole('table', { name: '四柱' }).waitFor();
   const strip = (name: string) => page.getByRole('region', { name });

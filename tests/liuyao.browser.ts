@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
+import { readAsDrawn } from './page_text';
 
 async function markLines(page: Page) {
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
@@ -43,6 +44,12 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
     await enter?.(page);
     await button(page, '开始分析').click();
     const chart = await readChart(page);
+    if (method === '指定') {
+      const texts = page
+        .getByRole('region', { name: '卦象' })
+        .locator('[data-spirit], div[aria-hidden] > :first-child');
+      expect(await readAsDrawn(texts)).toMatch(/^玄 父壬戌大海水 官己巳大林木 虎 兄壬申剑锋金 父己未天上火 /);
+    }
     await saveAndLeave(page);
     return chart;
   };
