@@ -6,6 +6,7 @@ import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
 import { readAsDrawn } from './page_text';
 
 async function markLines(page: Page) {
+  await button(page, '三爻为阳').press('Space');
   for (const line of ['五爻', '二爻']) await button(page, `${line}为动爻`).press('Space');
 }
 
@@ -48,7 +49,7 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
       const texts = page
         .getByRole('region', { name: '卦象' })
         .locator('[data-spirit], div[aria-hidden] > :first-child');
-      expect(await readAsDrawn(texts)).toMatch(/^玄 父壬戌大海水 官己巳大林木 虎 兄壬申剑锋金 父己未天上火 /);
+      expect(await readAsDrawn(texts)).toMatch(/^玄 兄壬戌大海水 父己巳大林木 虎 子壬申剑锋金 兄己未天上火 /);
     }
     await saveAndLeave(page);
     return chart;
@@ -64,7 +65,7 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
   await page.getByText('沿用上一卦吗？').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();
   expect(charts.slice(1)).toEqual([
-    '乾为天 离为火 指定起卦 1○11○1 1×11×1',
+    '天泽履 火雷噬嗑 指定起卦 1○01○1 1×01×1',
     '泽火革 泽山咸 农历起卦 ○01110 ×01110',
     '天泽履 兑为泽 数字起卦(0012) 11011○ 11011×',
   ]);

@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { enterMatter, openForm, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
+import { expectPageText } from './page_text';
 
 testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {
   const page = await openSignedIn(size);
@@ -22,6 +23,8 @@ testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the
       await button(page, '开始分析').click();
       await page.getByText('请选择动爻').waitFor();
       for (const line of ['五爻', '初爻']) await button(page, `${line}为动爻`).click();
+      await expectPageText(page, '[五爻为动爻]');
+      await expectPageText(page, '[✓初爻为动爻]');
     }),
     await cast('时间'),
     await cast('数字', async () => {

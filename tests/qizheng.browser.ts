@@ -82,6 +82,9 @@ testOnPhoneAndDesktop(
     await page.getByRole('dialog').last().getByRole('button', { name: '角', exact: true }).click();
     await clickButton(page, '恒星制');
     await expectPageText(page, '[2000年春分日躔 角] 2000年春分日躔度数: 6.50 春分: [回归制] [✓恒星制]');
+    await page.getByRole('spinbutton', { name: '2000年春分日躔度数' }).fill('3.5');
+    await page.keyboard.press('Tab');
+    await expectPageText(page, '[2000年春分日躔 角] 2000年春分日躔度数: 3.50');
     const offset = page.getByRole('spinbutton', { name: '整体' });
     await offset.fill('1.125');
     await offset.blur();

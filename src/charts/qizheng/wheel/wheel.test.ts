@@ -605,11 +605,12 @@ test.each([
   ['化合五行', 195, '丁月 土计 火罗 金水 木炁'],
   ['化合五行', 360, '子土 木炁 水孛 火罗 金'],
   ['正体五行', 360, '子水 土计 火罗 金 木炁'],
-  ['正体五行', 30, '丑土 木炁 水孛 火罗 金'],
+  ['正体五行', 35, '丑土 木炁 水孛 火罗 金'],
 ] as const)('by %s, names the bodies that harm and help a house at %i°', (compassFiveElements, degree, row) => {
   const settings = { theme: '天星择日', compassMovingPlate: '相天动盘', compassFiveElements } as const;
   const texts = cornerTexts({ ...settings, facingMountainDegree: degree });
   expect(texts).toMatch(/^相天动盘 择日 /);
+  expect(texts).toContain(`${row[0]}山${((degree + 7.5) % 15).toFixed(1)}°`);
   expect(texts).toContain(`难 仇 恩 用 ${row.replace(/(?<= .)(?=[^ ])/g, ' ')}`);
 });
 
