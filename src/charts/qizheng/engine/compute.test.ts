@@ -202,6 +202,18 @@ test('adds enabled points after the eleven bodies, with their own names', () => 
   expect(xingdu.slice(15, 17)).toEqual([shangS.td, shangS.ss]);
 });
 
+test.each([
+  ['1990-05-20 08:30', 1],
+  ['1990-05-20 22:30', -1],
+])(
+  'places 福点 of %s as far from the ascendant as the moon is from the sun, by night to the other side',
+  (birth, side) => {
+    const { xingdu, shangS } = mapOf(birth, { displayItems: { 2: true, 3: true } });
+    const [sun, moon, fortune] = [0, 1, 11].map((index) => Number(xingdu[index]));
+    expect(mod(fortune - Number(shangS.ss), 360)).toBeCloseTo(mod(side * (moon - sun), 360), 3);
+  },
+);
+
 test('describes a second moment like the birth of someone born then', () => {
   const secondMoment = LocalDateTime.parse('2025-07-25 08:05');
   // Bodies are placed in the mansions of the birth.
