@@ -31,19 +31,30 @@ test('names the transmissions by the other 涉害 method if they differ', () => 
   expect(interpretLesson(Ganzhi.named('甲子'), 4, '涉害深度法').三传).not.toContain('若用');
 });
 
-test('names the element of three transmissions that form a triad', () => {
-  const triads: [string, string][] = [
-    ['申子辰', '水'],
-    ['亥卯未', '木'],
-    ['寅午戌', '火'],
-    ['巳酉丑', '金'],
-  ];
+test('describes what the upper branches do to the stem and the branch of the day', () => {
+  const textOf = (day: string, turn: number) => interpretLesson(Ganzhi.named(day), turn, '涉害深度法').干支;
+  expect(textOf('甲子', 4)).toMatch(/^干上午由日干所生，.*；支上辰克日支，/);
+  expect(textOf('甲子', 10)).toMatch(/^干上子生日干，.*；支上戌克日支，/);
+});
+
+/** Three branches of a triad, or at equal steps. */
+test('names the shape of the transmissions of all 720 lessons', () => {
+  const triads = { 申子辰: '会成水局', 亥卯未: '会成木局', 寅午戌: '会成火局', 巳酉丑: '会成金局' };
+  const names = new Map([
+    ...Object.entries(triads),
+    ['1 1', '进茹'],
+    ['11 11', '退茹'],
+    ['2 2', '顺间传'],
+    ['10 10', '逆间传'],
+  ]);
   for (const day of Ganzhi.all) {
     for (let turn = 0; turn < 12; turn++) {
-      const branches = findTransmissions(day, turn, '涉害深度法').branches.map(({ name }) => name);
-      const triad = triads.find(([members]) => [...members].every((name) => branches.includes(name)));
-      const named = /会成(.)局/.exec(interpretLesson(day, turn, '涉害深度法').三传);
-      expect(named?.[1], branches.join('')).toBe(triad?.[1]);
+      const { branches } = findTransmissions(day, turn, '涉害深度法');
+      const triad = Object.keys(triads).find((members) => branches.every(({ name }) => members.includes(name)));
+      const steps = [1, 2].map((i) => (branches[i].index - branches[i - 1].index + 12) % 12).join(' ');
+      const isTriad = triad && new Set(branches).size === 3;
+      const shape = /会成.局|[进退]茹|.间传/.exec(interpretLesson(day, turn, '涉害深度法').三传);
+      expect(shape?.[0], branches.join('')).toBe(names.get(isTriad ? triad : steps));
     }
   }
 });

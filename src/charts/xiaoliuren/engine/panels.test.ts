@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { eightDirections } from './eight_directions';
 import { jiugongCells } from './nine_palaces';
+import { daojiaPalaceLore, jiangshiPalaceLore } from './palace_lore';
 
 test('spreads 大安, 留连 and 速喜 over nine palaces', () => {
   const cells = jiugongCells({ tianGong: '大安', diGong: '留连', renGong: '速喜', shiChen: '子时' }, 9);
@@ -20,4 +21,9 @@ test.each([
       .map((cell) => cell.palace + cell.trigram)
       .join(' '),
   ).toBe(ring);
+});
+
+test('describes each palace by its own text in both schools', () => {
+  for (const lore of [daojiaPalaceLore, jiangshiPalaceLore])
+    for (const [name, { message }] of Object.entries(lore)) expect(message.slice(0, 2)).toBe(name);
 });

@@ -34,6 +34,13 @@ test.each([
   expect([ageItem.nominalAge, texts.join(' ')]).toEqual([age, expected]);
 });
 
+test('moves to the next decade after ten full years', () => {
+  const decades = [2026, 2027, 2036, 2037].map((year) => at(`${year}-06-01 12:00`).decadal);
+  expect(decades.map(({ name, index }) => `${name} ${'寅卯辰巳午未申酉戌亥子丑'[index]}`)).toEqual([
+    ...['childhood 卯', 'decadal 申', 'decadal 申', 'decadal 酉'],
+  ]);
+});
+
 test('renames the palaces from that of the period on and gives four stars a mutagen by its stem', () => {
   const { decadal, age, yearly } = at('2025-08-20 12:00');
   expect(decadal.palaceNames[decadal.index]).toBe('soulPalace');
