@@ -64,8 +64,10 @@ test('does not use the time chosen for one client for the next one', () => {
   expect(form.time).toEqual(yesterday); // same client
   form.markCharted();
   form.setMatter('问讼');
+  const infoToast = vi.spyOn(ToastService, 'info');
   form.setOwner(person('2'));
   expect(form.time.minuteText).toBe('2025-05-02 10:00');
+  expect(infoToast.mock.lastCall![0]).toBe('时间已改为现在');
   form.markCharted();
   form.setTime(yesterday);
   form.setOwner(person('3'));
@@ -73,7 +75,6 @@ test('does not use the time chosen for one client for the next one', () => {
   form.setOwner();
   form.setTime(yesterday);
   form.markCharted(); // without a client
-  const infoToast = vi.spyOn(ToastService, 'info');
   form.setOwner(person('4'));
   expect(form.time.minuteText).toBe('2025-05-02 10:00');
   const undo = infoToast.mock.lastCall![1]!;
