@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/test_kit/fixtures';
+import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod, openSection } from './chart_form';
 import {
   button,
@@ -10,6 +10,7 @@ import {
   openSignedIn,
   PHONE,
   readPreferences,
+  storePreferences,
   waitUntilStored,
 } from './harness';
 import { touch } from './native_input';
@@ -124,6 +125,23 @@ test('restores a chart without any input within an hour only', async () => {
   await later.getByRole('region', { name: '今日卦象' }).waitFor();
   await expect.poll(async () => (await readPreferences(later)).unsaved_charts ?? []).toEqual([]);
   expect(await later.getByRole('region', { name: '奇门遁甲' }).count()).toBe(0);
+});
+
+test('keeps an unsaved chart that cannot be opened until the user deletes it', async () => {
+  const page = await openSignedIn(PHONE);
+  const { user_id: userId } = await readPreferences(page);
+  const record = storedChart('旧版', { shuShuType: 'QiMenDunJia', paiPanParams: { school: '刻家奇门' } });
+  await storePreferences(page, { unsaved_charts: [JSON.stringify({ id: '1', userId, record: JSON.parse(record) })] });
+  for (const [answer, count] of [
+    ['保留', 1],
+    ['删除', 0],
+  ] as const) {
+    await page.reload();
+    await page.getByText('无法识别的时间范围：刻家奇门').waitFor();
+    await goBack(page);
+    await page.getByRole('dialog').getByRole('button', { name: answer }).click();
+    await expect.poll(async () => (await readPreferences(page)).unsaved_charts ?? []).toHaveLength(count);
+  }
 });
 
 test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {

@@ -165,6 +165,11 @@ test('casts a chart for a new person by name, gender, birth and place, and keeps
   await button(page, START_BUTTON).click();
   await expectPageText(page, '## 林黛玉 [隐] [胎命身] 2025年07月25日05:48:59（真太阳时） 女');
   await goBack(page, '不保存');
+  await page.getByLabel('命主姓名').fill('史湘云'); // born at the same time and place
+  await button(page, START_BUTTON).click();
+  await clickButton(page, '沿用');
+  await expectPageText(page, '## 史湘云 [隐] [胎命身] 2025年07月25日05:48:59（真太阳时） 女');
+  await goBack(page, '不保存');
   await goBack(page);
   await openSection(page, '我的');
   await clickButton(page, '我的命库');

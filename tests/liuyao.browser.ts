@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { enterMatter, openForm, selectOption } from './chart_form';
-import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
 import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
 import { readAsDrawn } from './page_text';
 
@@ -64,6 +64,13 @@ testOnPhoneAndDesktop('casts 六爻 by every method, saves and reopens the chart
   await button(page, '开始分析').click();
   await page.getByText('沿用上一卦吗？').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '返回' }).click();
+  await button(page, '开始分析').click();
+  await page.getByRole('dialog').getByRole('button', { name: '沿用' }).click();
+  expect(await readChart(page)).toBe(charts[0]);
+  await goBack(page, '不保存');
+  await button(page, /^在线摇卦/).click();
+  await button(page, '重新摇卦').click();
+  await page.getByText('在线摇卦（0/6）').waitFor();
   expect(charts.slice(1)).toEqual([
     '天泽履 火雷噬嗑 指定起卦 1○01○1 1×01×1',
     '泽火革 泽山咸 农历起卦 ○01110 ×01110',
