@@ -289,13 +289,17 @@ test.each(['06-21', '12-21'])('lets the sun pass each mountain of the compass on
   );
 });
 
-test('lets the sun rise in the east, culminate in the south and set in the west on the day of the equinox', () => {
-  const settings = { theme: '天星择日', compassMovingPlate: '相天动盘' } as const;
-  const mountains = ['06:00', '12:00', '18:00'].map(
-    (clock) => computeQizhengChart(requestOf(`2000-03-20 ${clock}`, settings)).mountains.mountains[0].name,
-  );
-  expect(mountains).toEqual(['卯', '午', '酉']);
-});
+test.each(SETTINGS.compassSunCorrection.names as QizhengSettings['compassSunCorrection'][])(
+  'lets the sun rise in the east, culminate in the south and set in the west on the day of the equinox, by %s',
+  (compassSunCorrection) => {
+    const settings = { theme: '天星择日', compassMovingPlate: '相天动盘', compassSunCorrection } as const;
+    const mountains = ['06:08', '12:08', '18:08'].map((clock) => {
+      const request = requestOf(`2000-03-20 ${clock}`, settings, { longitude: 120 });
+      return computeQizhengChart(request).mountains.mountains[0].name;
+    });
+    expect(mountains).toEqual(['卯', '午', '酉']);
+  },
+);
 
 // Midnight and noon by the sun on Svalbard.
 test.each([

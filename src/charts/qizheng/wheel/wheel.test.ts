@@ -423,15 +423,15 @@ test.each([
   expect(mod(sun - frame.sector(branch).center + 180, 360)).toBeCloseTo(180);
 });
 
-test('points 斗 and 罡 east at 20:00 on the March equinox', () => {
-  const pen = chartOf({
-    birth: '2000-03-20 20:00',
-    settings: { theme: '天星择日', layoutDirection: '子午上下' },
-  }).draw();
+test.each([
+  ['20:00', 'east', 180],
+  ['02:00', 'south', 270],
+])('points 斗 east on the March equinox, and 罡 at %s %s', (clock, _, direction) => {
+  const settings = { theme: '天星择日', layoutDirection: '子午上下' } as const;
+  const pen = chartOf({ birth: `2000-03-20 ${clock}`, settings }).draw();
   const onWheel = ({ center: { x, y } }: { center: Point }) => Math.hypot(x, y) < 500;
   const dots = pen.layers.flatMap(({ dots }) => dots.filter(onWheel));
-  expect(dots).toHaveLength(2);
-  for (const { center } of dots) expect(Math.abs(angleOf(center) - 180)).toBeLessThan(2);
+  expect(dots.map(({ center }) => Math.round(angleOf(center) / 2) * 2)).toEqual([180, direction]);
 });
 
 test('draws the equinoxes on the equator of the sky, and all bodies in view', () => {
