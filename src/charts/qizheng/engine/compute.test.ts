@@ -141,7 +141,7 @@ test('counts luck periods forward for a man of a yang year and backward for a wo
   expect(man.liun.slice(0, 2).map((years) => years.slice(0, 2).join())).toEqual(['丁未,戊申', '丁巳,戊午']);
   expect(man.jiaoyun).toBe('逢丁、壬年惊蛰后21天');
   expect(man.liuyun).toBe('小运');
-  expect(mapOf(birth, {}, { secondMoment: LocalDateTime.parse('2050-01-01') }).dayun.liuyun).toBe('庚午');
+  expect(mapOf(birth, {}, { secondMoment: LocalDateTime.parse('2058-01-01') }).dayun.liuyun).toBe('辛未');
   expect(man.qiyun2.slice(0, 10)).toBe('2027-03-27');
 });
 
