@@ -285,7 +285,7 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   const page = await openSignedIn(PHONE);
   await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00')); // births near a term have few years before 大运
   await openMethod(page, '四柱八字');
-  await cancelRows(page, /^出生时间/, /^出生地点/);
+  await cancelRows(page, /^出生地点/);
   await button(page, '排盘').click();
   await page.getByRole('table', { name: '四柱' }).waitFor();
   const strip = (name: string) => page.getByRole('region', { name });
