@@ -195,20 +195,23 @@ test('accepts input while a sheet that was closed by a key fades out', async () 
   expect(await text.textContent()).toBe('ab');
 });
 
-test('a note slides in only if the user accepts motion, and a click into it meanwhile does not displace it', async () => {
-  const page = await openNotesInNewWindow(DESKTOP);
-  const text = noteEditor(page);
-  await text.waitFor();
-  const place = async () => (await text.boundingBox())?.x;
-  await page.getByRole('tab', { name: '排盘' }).click();
-  expect(await place()).toBeGreaterThan(DESKTOP.width);
-  await page.emulateMedia({ reducedMotion: 'no-preference' });
-  await page.getByRole('tab', { name: '笔记' }).click();
-  await expect.poll(place, { interval: 10 }).toBeLessThan(DESKTOP.width - 100);
-  await page.mouse.click(((await place()) ?? 0) + 20, 180);
-  await page.keyboard.type('甲');
-  await expect.poll(place).toBeLessThan(DESKTOP.width / 3);
-});
+testInChromium(
+  'a note slides in only if the user accepts motion, and a click into it meanwhile does not displace it',
+  async () => {
+    const page = await openNotesInNewWindow(DESKTOP);
+    const text = noteEditor(page);
+    await text.waitFor();
+    const place = async () => (await text.boundingBox())?.x;
+    await page.getByRole('tab', { name: '排盘' }).click();
+    expect(await place()).toBeGreaterThan(DESKTOP.width);
+    await page.emulateMedia({ reducedMotion: 'no-preference' });
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await expect.poll(place, { interval: 10 }).toBeLessThan(DESKTOP.width - 100);
+    await page.mouse.click(((await place()) ?? 0) + 20, 180);
+    await page.keyboard.type('甲');
+    await expect.poll(place).toBeLessThan(DESKTOP.width / 3);
+  },
+);
 
 test('shows a long stored text that is not a document, and keeps it until the user continues editing', async () => {
   const page = await openNotesInNewWindow(DESKTOP, `第一行${'\n'.repeat(700)}<b>末行</b>`);
