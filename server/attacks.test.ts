@@ -239,7 +239,8 @@ test('skips PNG text chunks, a few kilobytes of which would decompress to gigaby
   expect(stripTextChunks(withText)).toEqual(png);
 });
 
-test('limits the concurrent requests of a network, even if each of them is slow', async () => {
+test('limits the concurrent requests of a network with many subnets, even if each of them is slow', async () => {
+  let subnet = 0;
   let [running, maxRunning] = [0, 0];
   let last = Promise.resolve();
   async function work() {
@@ -247,7 +248,7 @@ test('limits the concurrent requests of a network, even if each of them is slow'
     for (let round = 0; round < 3; round++) await nextRound();
   }
   const application = new Hono();
-  application.use(limitConcurrency(() => '198.51.100.1')).get('*', async (c) => {
+  application.use(limitConcurrency(() => `2001:db8:1:${subnet++}`)).get('*', async (c) => {
     maxRunning = Math.max(maxRunning, ++running);
     last = last.then(work); // one after another, like database queries
     await last;

@@ -9,7 +9,7 @@ type Migration = string | { sqlite: string; postgres: string };
  * describes their columns. Data of a user references them with ON DELETE CASCADE, so that it is deleted with the account,
  * and is also listed in `deletion.ts` if it can be thousands of rows.
  */
-const migrations: Migration[] = [
+export const migrations: Migration[] = [
   `CREATE TABLE users (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
     phone TEXT UNIQUE,

@@ -5,8 +5,11 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import pg from 'pg';
 import sharp from 'sharp';
+import { rejectUnsoundQueries } from './query_checks';
 import { startServer } from './server';
 import type { Settings } from './settings';
+
+rejectUnsoundQueries();
 
 /** Creates a database on the server that a PostgreSQL URL names. */
 export async function createPostgresDatabase(url?: string): Promise<string | undefined> {

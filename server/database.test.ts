@@ -1,0 +1,41 @@
+import { mkdtempSync, statfsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { openDatabase } from './database';
+
+vi.mock('node:fs', async (load) => {
+  const fs = await load<typeof import('node:fs')>();
+  return { ...fs, statfsSync: vi.fn(fs.statfsSync) };
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  ['has room', 300, 300, undefined],
+  ['is nearly full', 100, 100, 507],
+  ['has room only for root', 100, 9000, 507],
+])('accepts texts and files unless the disk is nearly full: it %s', async (_, bavail, bfree, code) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  vi.mocked(statfsSync).mockReturnValue({ bavail, bfree, bsize: 1_000_000 } as never);
+  const check = () => database.requireDiskSpace();
+  if (code) expect(check).toThrow(expect.objectContaining({ code }));
+  else check();
+  await database.destroy();
+});
+
+test('runs the transactions of a user one after another, also after one that failed, and reverts that', async () => {
+  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const count = async () => (await database.selectFrom('captchas').select('id').execute()).map(({ id }) => id);
+  const add = (id: string) =>
+    database.userTransaction(1, async (trx) => {
+      const { length } = await trx.selectFrom('captchas').select('id').execute();
+      await trx.insertInto('captchas').values({ id: `${length} ${id}`, text: '', until: 0 }).execute();
+      if (id === 'b') throw new Error('failed');
+    });
+  const results = await Promise.allSettled(['a', 'b', 'c'].map(add));
+  expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+  expect(await count()).toEqual(['0 a', '1 c']);
+  await database.destroy();
+});
