@@ -470,6 +470,40 @@ test('signs a WeChat user in to the account that bound them, and binds them to o
   expect(() => readWechatUser({ wechat_code: 'test-a' })).toThrow('暂不支持微信'); // without `WECHAT_TEST`
 });
 
+test('replaces the WeChat user of an account with a code sent to its owner', async () => {
+  const phone = '13800138070';
+  const { access_token: token } = await backend.signIn(phone);
+  const post = async (path: string, body: object) =>
+    (await backend.request('POST', path, { phone, origin_phone: phone, ...body }, token)).code;
+  const bind = (wechat_code: string, sms_code: string) => post('/user/wechat/bind', { wechat_code, sms_code });
+  const signInCode = backend.codeFor(phone); // sent again
+  expect([await bind('test-old', 'wrong'), await bind('test-old', signInCode)]).toEqual([12, 0]);
+
+  expect(await post('/user/wechat/rebind/send-origin-code', {})).toBe(0);
+  const rebind = (origin_code: string) =>
+    post('/user/wechat/rebind/confirm', { wechat_code: 'test-new', origin_code, attempt: 'a' });
+  expect([await rebind(signInCode), await rebind(backend.codeFor(phone))]).toEqual([29, 0]);
+  const signIn = async (wechat_code: string) =>
+    (await backend.request('POST', '/user/login', { login_type: 'wechat', wechat_code })).data?.user_profile;
+  expect(await signIn('test-old')).toBeUndefined();
+  expect(await signIn('test-new')).toMatchObject({ phone, wechat_bound: true, wechat_bound_at: expect.any(String) });
+});
+
+test('shows users their whole profile, and others only what is public', async () => {
+  const { access_token: token, user_profile } = await backend.signIn('13800138071');
+  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const basics = { user_id: user_profile.user_id, nickname: expect.stringMatching(/^用户\d{6}$/), created_at: time };
+  const account = { phone: '13800138071', phone_verified: true, wechat_bound: false, password_set: false, status: 1 };
+  expect(user_profile).toEqual({ ...basics, ...account, updated_at: time, last_login_at: time });
+  const described = { nickname: '湘云', bio: '是真名士自风流', gender: 0, interests: '诗' };
+  const birthdays = { lunar_birthday: '四月', solar_birthday: '1990-05-01' };
+  const change = { ...described, ...birthdays };
+  const changed = await backend.request('PUT', '/user/profile/update', change, token);
+  expect(changed.data.user_profile).toEqual({ ...user_profile, ...change, updated_at: time });
+  const seen = await backend.request('GET', `/user/${basics.user_id}/profile`, undefined, token);
+  expect(seen.data.user_profile).toEqual({ ...basics, ...described });
+});
+
 const isInPostgres = !!process.env.TEST_POSTGRES; // which erases deleted data on its own schedule
 
 test.skipIf(isInPostgres)(

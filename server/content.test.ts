@@ -152,6 +152,10 @@ test('describes a post, its comments and what its author gets to know of them', 
   const [author, reader] = [await signUp(), await signUp()];
   const nickname = `安娜${author.id}`;
   await author.request('PUT', '/user/profile/update', { nickname });
+  const image = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } }).png();
+  const form = new FormData();
+  form.append('avatar', new Blob([new Uint8Array(await image.toBuffer())]));
+  const avatar = `/files/user/${(await author.request('POST', '/user/avatar', form)).data.object_key}`;
   const { nickname: readerName } = (await reader.request('GET', '/user/profile')).data.user_profile;
   const id = await post(author, '长'.repeat(60), '正文', { category_ids: [10] });
   await reader.request('POST', `/content/posts/${id}/like`);
@@ -166,7 +170,7 @@ test('describes a post, its comments and what its author gets to know of them', 
 
   const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
   const [authorInfo, readerInfo] = [
-    { id: author.id, nickname, avatar: null },
+    { id: author.id, nickname, avatar },
     { id: reader.id, nickname: readerName, avatar: null },
   ];
   const described = {
@@ -190,6 +194,9 @@ test('describes a post, its comments and what its author gets to know of them', 
   const answers = [{ ...plain, id: reply.id, content: '谢', parent_cid: comment.id, user: authorInfo }];
   expect((await author.request('GET', `/content/post/${id}/comments`)).items).toEqual([
     { ...plain, id: comment.id, content: '好', parent_cid: null, user: readerInfo, replies: 1, answers },
+  ]);
+  expect((await reader.request('GET', `/follow/following?userId=${reader.id}`)).data).toEqual([
+    { id: Number(author.id), followedId: author.id, followed: { userId: author.id, nickname, avatar } },
   ]);
   const { notifications } = (await author.request('GET', `/notifications?userId=${author.id}`)).data;
   const unread = { notificationId: expect.any(String), isRead: 0, createTime: time, senderId: reader.id };
@@ -251,6 +258,68 @@ test('adds a comment or folder once when the request is repeated after a lost re
     author.request('POST', '/content/favorite-folders', { name: '卦例', description });
   const { id: folderId } = await folder();
   expect([(await folder()).id, (await folder('另一类')).id === folderId]).toEqual([folderId, false]);
+});
+
+test('continues each list on its second page', async () => {
+  const author = await signUp();
+  const nickname = `翻页${author.id}`;
+  await author.request('PUT', '/user/profile/update', { nickname });
+  const { id: folder } = await author.request('POST', '/content/favorite-folders', { name: '卦例' });
+  const ids: string[] = [];
+  for (const title of ['甲', '乙', '丙']) {
+    ids.unshift(await post(author, title));
+    await author.request('POST', `/content/posts/${ids[0]}/favorite?folder_id=${folder}`);
+    await berta.request('POST', `/content/posts/${ids[0]}/like`);
+    await berta.request('POST', `/notifications/like?userId=${author.id}&senderId=${berta.id}&postId=${ids[0]}`);
+  }
+  const lists: Record<
+    string,
+    (response: Awaited<ReturnType<Person['request']>>) => { id?: string; relatedId?: string }[]
+  > = {
+    [`/content/posts?user_id=${author.id}&limit=2&offset=`]: ({ items }) => items,
+    [`/content/favorite-folders/${folder}/posts?limit=2&offset=`]: ({ items }) => items,
+    [`/posts/user/${author.id}?size=2&page=`]: ({ data }) => data.posts,
+    [`/posts/search?keyword=${nickname}&size=2&page=`]: ({ data }) => data.posts,
+    [`/notifications?userId=${author.id}&size=2&page=`]: ({ data }) => data.notifications,
+  };
+  for (const [path, itemsIn] of Object.entries(lists)) {
+    const pages = [0, path.endsWith('page=') ? 1 : 2].map((start) => author.request('GET', path + start));
+    const shown = (await Promise.all(pages)).map((page) => itemsIn(page).map((item) => item.relatedId ?? item.id));
+    expect([path, shown]).toEqual([path, [ids.slice(0, 2), ids.slice(2)]]);
+  }
+  const pagination = async (page: number) =>
+    (await author.request('GET', `/posts/search?keyword=${nickname}&size=2&page=${page}`)).data.pagination;
+  expect([await pagination(0), await pagination(1)]).toEqual([
+    { currentPage: 0, totalPages: 2 },
+    { currentPage: 1, totalPages: 2 },
+  ]);
+});
+
+test('describes folders and drafts to their owner, the latest draft first', async () => {
+  const author = await signUp();
+  const [first, second] = [
+    await author.request('POST', '/content/post/draft', { title: '长'.repeat(300), blocks: [] }),
+    await author.request('POST', '/content/note/draft', { title: '乙', blocks: [] }),
+  ];
+  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const id = await post(author, '收藏');
+  await author.request('POST', `/content/posts/${id}/favorite`);
+  const created = await author.request('POST', '/content/favorite-folders', { name: ' 卦例 ', description: ' 六爻 ' });
+  const folder = { is_public: false, user_id: author.id, created_at: time, folder_id: expect.any(String) };
+  const own = { ...folder, id: created.id, folder_id: String(created.id), name: '卦例', description: '六爻' };
+  expect(created).toEqual({ ...own, is_default: false, post_count: 0 });
+  expect((await author.request('GET', '/content/favorite-folders')).folders).toEqual([
+    { ...folder, id: expect.any(Number), name: '默认收藏夹', description: null, is_default: true, post_count: 1 },
+    created,
+  ]);
+
+  await author.request('POST', '/content/post/draft', { title: '改', blocks: [], id: first.id });
+  const draft = (id: string, type: string, title: string) => {
+    const path = `content/${type}/${id}/draft/content.json`;
+    return { id, type, title, path, updated_at: time };
+  };
+  const { drafts } = await author.request('GET', '/content/drafts');
+  expect(drafts).toEqual([draft(first.id, 'post', '改'), draft(second.id, 'note', '乙')]);
 });
 
 test('sorts comments by likes and replies, and counts repeated requests once', async () => {
@@ -429,7 +498,13 @@ test('shows a scheduled post at its time and in its category, and publishes it o
     scheduled_at: tomorrow,
     category_ids: [12],
   });
-  expect([(await berta.request('GET', `/content/post/${id}/meta`)).code, await search('明天见')]).toEqual([404, []]);
+  expect(await search('明天见')).toEqual([]);
+  const guesses = ['GET post/id/meta', 'GET post/id/pages', 'GET post/id/comments', 'POST post/id/comments'];
+  for (const guess of [...guesses, 'POST posts/id/like', 'POST posts/id/favorite']) {
+    const [method, path] = guess.replace('id', id).split(' ');
+    const body = method === 'POST' ? { content: '好' } : undefined;
+    expect([guess, (await berta.request(method, `/content/${path}`, body)).code]).toEqual([guess, 404]);
+  }
   const text = await fetch(`${backend.url}/files/content/content/post/${id}/published/1/content.json`);
   expect(text.status).toBe(404);
 

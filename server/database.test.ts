@@ -31,7 +31,10 @@ test('runs the transactions of a user one after another, also after one that fai
   const add = (id: string) =>
     database.userTransaction(1, async (trx) => {
       const { length } = await trx.selectFrom('captchas').select('id').execute();
-      await trx.insertInto('captchas').values({ id: `${length} ${id}`, text: '', until: 0 }).execute();
+      await trx
+        .insertInto('captchas')
+        .values({ id: `${length} ${id}`, text: '', until: 0 })
+        .execute();
       if (id === 'b') throw new Error('failed');
     });
   const results = await Promise.allSettled(['a', 'b', 'c'].map(add));

@@ -23,12 +23,15 @@ function createEarlyDatabase(dataFolder: string) {
     file.exec(typeof migration === 'string' ? migration : migration.sqlite);
   const insert = (table: string, ...values: (string | number | Buffer | null)[]) =>
     file.prepare(`INSERT INTO ${table} VALUES (${values.map(() => '?')})`).run(...values);
-  const addUser = file.prepare(`INSERT INTO users (id, phone, nickname, created_at, updated_at) VALUES (?, ?, ?, '', ?)`);
+  const addUser = file.prepare(
+    `INSERT INTO users (id, phone, nickname, created_at, updated_at) VALUES (?, ?, ?, '', ?)`,
+  );
   addUser.run(1, '13800138000', '安娜', 'renamed');
   const blocks = [{ type: 'image', content: { url: '/files/content/shown' } }];
   insert('posts', 1, 'post', 1, '旧文', '', '', '[]', null, 0, 1, 1, 1);
   insert('post_documents', 'post', JSON.stringify({ blocks }));
-  for (const path of ['shown', 'unused']) insert('files', path, 'post', 1, null, 'image/png', Buffer.alloc(600_000, path));
+  for (const path of ['shown', 'unused'])
+    insert('files', path, 'post', 1, null, 'image/png', Buffer.alloc(600_000, path));
   for (const [id, parent, deletedAt] of [
     [1, null, null],
     [2, null, null],
