@@ -252,7 +252,8 @@ test('adds a comment or folder once when the request is repeated after a lost re
     .execute();
   await database.destroy();
   expect((await comment({ tried_for: hour })).id).toBe(first.id);
-  expect((await comment()).id).not.toBe(first.id); // repeated on purpose
+  const onPurpose = [await comment(), await comment({ parent_cid: first.id })]; // the latter is a reply
+  expect(new Set(idsOf([first, ...onPurpose])).size).toBe(3);
 
   const folder = (description?: string) =>
     author.request('POST', '/content/favorite-folders', { name: '卦例', description });

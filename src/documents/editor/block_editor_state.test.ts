@@ -4,6 +4,7 @@ import type { PostBlock } from '../blocks';
 import { PostDocument } from '../post_document';
 import { BlockEditorState } from './block_editor_state';
 import { splitBlock } from './commands';
+import { KEYMAP } from './shortcuts';
 
 const paragraph = (id: string, text: string): PostBlock => ({ id, kind: 'paragraph', runs: [{ text }] });
 const image = (name: string): PostBlock => ({ id: name, kind: 'image', url: `local:${name}`, alt: name });
@@ -124,4 +125,71 @@ test('colors the selected text only, or what is typed next', () => {
   editor.setTextColour('#27AE60');
   editor.run(type('丙'));
   expect(colors()).toEqual([{ text: '甲乙' }, { text: '丙', color: '#27AE60' }]);
+});
+
+test('shows the style of the selected text, and reports changes of the content only', () => {
+  const onChange = vi.fn();
+  const box: PostBlock = { id: 'b', kind: 'highlight', runs: [{ text: '丙' }], backgroundColor: '#E8F5E8' };
+  const editor = new BlockEditorState(new PostDocument('d', '', [paragraph('a', '甲乙'), box]), onChange);
+  const select = (from: number, to: number) =>
+    editor.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(TextSelection.create(doc, from, to))));
+  const plain = { bold: false, italic: false, underline: false, strikethrough: false, alignment: 'left' };
+  expect([editor.style, editor.canUndo, editor.canRedo]).toEqual([plain, false, false]);
+
+  select(1, 2);
+  for (const name of ['bold', 'italic', 'underline', 'strikethrough'] as const) editor.toggleInlineStyle(name);
+  const styled = { bold: true, italic: true, underline: true, strikethrough: true };
+  expect(editor.style).toEqual({ ...styled, alignment: 'left' });
+  select(1, 3);
+  expect(editor.style).toEqual(plain); // only a part of the text has them
+  editor.toggleInlineStyle('bold');
+  editor.setBlockAlignment('center');
+  expect(editor.style).toEqual({ ...plain, bold: true, alignment: 'center' });
+  editor.setBlockAlignment('left');
+  expect(editor.document.blocks[0]).toEqual({
+    ...{ id: 'a', kind: 'paragraph', align: undefined },
+    runs: [
+      { text: '甲', ...styled },
+      { text: '乙', bold: true },
+    ],
+  });
+  select(6, 6);
+  editor.setHighlightColour('#FFF3E0');
+  expect(editor.style).toEqual({ ...plain, background: '#FFF3E0' });
+  expect(onChange).toHaveBeenCalledTimes(8);
+
+  editor.focusEnd(); // an empty paragraph at the end isn't worth saving
+  expect(onChange).toHaveBeenCalledTimes(8);
+  editor.run(type('丁'));
+  editor.setTitle('题');
+  expect(onChange.mock.calls.slice(8).map(([{ title, blocks }]) => [title, blocks.length])).toEqual([
+    ['', 3],
+    ['题', 3],
+  ]);
+  editor.undo();
+  expect([editor.canUndo, editor.canRedo, editor.title]).toEqual([true, true, '题']);
+});
+
+test('reverts about a sentence at a time, however fast the user types', () => {
+  const editor = new BlockEditorState(new PostDocument('d', '', []), vi.fn());
+  for (const character of '甲乙。丙丁') editor.run(type(character));
+  editor.run(splitBlock);
+  for (const character of '戊己') editor.run(type(character));
+  const texts = [shown(editor)];
+  for (; editor.canUndo; texts.push(shown(editor))) editor.undo();
+  expect(texts).toEqual(['甲乙。丙丁|戊己', '甲乙。丙丁', '甲乙。', '']);
+});
+
+test('inserts above a first image after a step up, and below it after a step down', async () => {
+  vi.stubGlobal('requestAnimationFrame', () => {}); // scrolls to the caret
+  const editor = new BlockEditorState(new PostDocument('d', '', [image('p'), paragraph('a', '甲')]), vi.fn());
+  editor.toolbarVisible = true;
+  const pressOnImage = async (keys: string[], inserted: string) => {
+    editor.focusStart();
+    for (const key of keys) editor.run(KEYMAP[key]);
+    await editor.insertWhenReady([image(inserted)]);
+    return shown(editor);
+  };
+  expect(await pressOnImage(['ArrowDown'], 'q')).toBe('p|q|甲');
+  expect(await pressOnImage(['ArrowDown', 'ArrowUp'], 'r')).toBe('r||p|q|甲');
 });

@@ -14,12 +14,15 @@ import {
 } from './commands';
 import { fromEditorDocument, toEditorDocument } from './convert';
 import { schema } from './schema';
+import { KEYMAP } from './shortcuts';
 
 const LETTERS: Record<string, PostBlock['kind']> = {
   p: 'paragraph',
   h: 'heading',
   q: 'quote',
   l: 'bulletedList',
+  n: 'numberedList',
+  b: 'highlight',
   i: 'image',
 };
 
@@ -70,6 +73,15 @@ test.each([
   ['Enter after an item', splitBlock, 'l:一|', 'l:一 l:|'],
   ['Enter in an empty item', splitBlock, 'l:一 l:|', 'l:一 p:|'],
   ['Enter in a quote', splitBlock, 'q:一|二', 'q:一/|二'],
+  ['Enter on an empty line within a quote', splitBlock, 'q:一/|二', 'q:一//|二'],
+  ['Enter at the end of a colored box', splitBlock, 'b:一|', 'b:一/|'],
+  ['Shift+Enter in a paragraph', KEYMAP['Shift-Enter'], 'p:一|二', 'p:一/|二'],
+  ['Ctrl+Enter in a paragraph', KEYMAP['Mod-Enter'], 'p:一|二', 'p:一二 p:|'],
+  ['Ctrl+Shift+7 in a paragraph', KEYMAP['Mod-Shift-7'], 'p:一|', 'n:一|'],
+  ['Ctrl+Shift+8 in a numbered item', KEYMAP['Mod-Shift-8'], 'n:一|', 'l:一|'],
+  ['Ctrl+Shift+8 in an item', KEYMAP['Mod-Shift-8'], 'l:一|', 'p:一|'],
+  ['Ctrl+Alt+2 in a paragraph', KEYMAP['Mod-Alt-2'], 'p:一|', 'h:一|'],
+  ['Ctrl+Alt+0 in a heading', KEYMAP['Mod-Alt-0'], 'h:一|', 'p:一|'],
   ['Enter on the empty last line of a quote', splitBlock, 'q:一/|', 'q:一 p:|'],
   ['a paragraph above', insertParagraph('above'), 'p:一|', 'p:| p:一'],
   ['a paragraph below', insertParagraph('below'), 'p:一|二 p:三', 'p:一二 p:| p:三'],
@@ -81,6 +93,8 @@ test.each([
   ['a list of a paragraph and an item', toggleList(schema.nodes.bulletedList), 'p:|一 l:二| p:三', 'l:|一 l:二 p:三'],
   ['a quote in an empty paragraph', insertBlocksOf(quote), 'p:一 p:|', 'p:一 q:|'],
   ['an image after text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
+  ['an image within text', insertBlocksOf(image), 'p:一|二', 'p:一二 i p:|'],
+  ['an image before an image', insertBlocksOf(image), 'p:一| i', 'p:一 i p:| i'],
   ['images at the end', insertBlocksOf(image, image), 'p:一|', 'p:一 i i p:|'],
 ])('%s', (_name, command, before, after) => {
   let state = stateOf(before);
@@ -90,6 +104,14 @@ test.each([
   expect(textOf(state)).toBe(after);
   const ids = fromEditorDocument(state.doc).map(({ id }) => id);
   expect(new Set(ids).size).toBe(ids.length);
+});
+
+test.each([
+  ['Backspace within a text', backspace, 'p:一 p:二|三'],
+  ['Backspace with a selection from the start of a block', backspace, 'p:一 p:|二|三'],
+  ['Delete before a text', selectNextAtomicBlock, 'p:一| p:二'],
+])('leaves %s to the browser', (_name, command, text) => {
+  expect(command(stateOf(text))).toBe(false);
 });
 
 test('aligns all selected blocks, except list items, and no others', () => {
