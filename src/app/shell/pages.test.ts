@@ -27,6 +27,24 @@ test('closes the last opened layer on back, unless its handler prevents it', asy
   expect(await pages.back()).toBe(false);
 });
 
+test('closes a form only once the user has answered whether to discard the input', async () => {
+  const pages = signedIn();
+  let answer = (_mayClose: boolean) => {};
+  void pages.open('page', 'form', { onBack: () => new Promise<boolean>((resolve) => (answer = resolve)) });
+  for (const [mayClose, open] of [
+    [false, ['form']],
+    [true, []],
+  ] as const) {
+    const back = pages.back();
+    await Promise.resolve();
+    expect(views(pages.openPages)).toEqual(['form']);
+    answer(mayClose);
+    expect([await back, views(pages.openPages)]).toEqual([true, open]);
+  }
+  void pages.open('dialog', 'terms', { dismissible: false });
+  expect([await pages.back(), views(pages.openOverlays)]).toEqual([true, ['terms']]);
+});
+
 test('keeps the pages of each section, and resolves a layer only once, to the value it is closed with', async () => {
   const pages = signedIn();
   const result = pages.open('page', 'of home');
