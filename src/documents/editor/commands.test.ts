@@ -1,6 +1,7 @@
 import { EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { type PostBlock, plainText } from '../blocks';
+import { clipboard } from './clipboard';
 import {
   backspace,
   insertBlocks,
@@ -112,6 +113,18 @@ test.each([
   ['Delete before a text', selectNextAtomicBlock, 'p:一| p:二'],
 ])('leaves %s to the browser', (_name, command, text) => {
   expect(command(stateOf(text))).toBe(false);
+});
+
+test.each([
+  ['a text', 'p:一|四', 'p:一二 p: p:三|四'],
+  ['a quote', 'q:一|四', 'q:一二//三|四'],
+  ['an item', 'l:一|四', 'l:一二 l: l:三|四'],
+])('pastes lines from other programs into %s', (_name, before, after) => {
+  const state = stateOf(before);
+  const { clipboardTextParser, transformPasted } = clipboard.props;
+  const parsed = clipboardTextParser!.call(clipboard, '二\r\n\r\n三\r\n', state.selection.$from, true, {} as never);
+  const pasted = transformPasted!.call(clipboard, parsed, { state } as never, true);
+  expect(textOf(state.apply(state.tr.replaceSelection(pasted)))).toBe(after);
 });
 
 test('aligns all selected blocks, except list items, and no others', () => {
