@@ -132,6 +132,8 @@ test('registers an unknown number by password and SMS code, then signs it in wit
   expect((await login({ password: 'abcdefg1' })).code).toBe(23);
   expect(backend.output.at(-1)).not.toContain(phone);
   expect([await login({ password: 'Abcdefg1-' }), await login({ password: 'Abcdefg1-' })]).toEqual([sent, sent]);
+  const guess = { password: 'Abcdefg1-', code: 'wrong' };
+  expect([(await login(guess)).code, (await login({ password: 'Abcdefg1-' })).code]).toEqual([29, 1]); // no account yet
   const signedIn = await login({ password: 'Abcdefg1-', code: backend.codeFor(phone) });
   expect(signedIn.data.user_profile.password_set).toBe(true);
 

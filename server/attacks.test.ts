@@ -23,7 +23,7 @@ import { dropSlowReaders } from './flood_protection';
 import { stripTextChunks } from './image_chunks';
 import { createAvatar, validateImage } from './images';
 import type { RateLimiter } from './rate_limiter';
-import { startTestBackend } from './test_server';
+import { pngClaimingSize, startTestBackend } from './test_server';
 
 type Backend = Awaited<ReturnType<typeof startTestBackend>>;
 
@@ -208,6 +208,10 @@ test('counts the chunks of an image before the image library reads them', async 
   const gifOf = (frames: number, side = '\x01\0') => bytes(`GIF89a${side}${side}\0\0\0${frame.repeat(frames)};`);
   await validateImage(gifOf(500));
   await expect(validateImage(gifOf(501))).rejects.toThrow('动图有 501 帧，最多 500 帧');
+  const side = '\xa0\x0f'; // 4000
+  const still = bytes(`GIF89a${side}${side}\0\0\0,\0\0\0\0${side}${side}\0\x02\x02D\x01\0;`);
+  await expect(validateImage(still)).rejects.toThrow('4000×4000'); // can't be read row by row
+  await validateImage(await pngClaimingSize(4000, 4000));
   await expect(createAvatar(gifOf(20, '\xd0\x07'), 'client')).rejects.toThrow('2000×40000'); // all frames at once
 
   const [jpeg, png] = [await redImage().jpeg({ progressive: true }).toBuffer(), await redImage().png().toBuffer()];
