@@ -2,9 +2,13 @@ import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
+import { Context } from 'hono';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Authentication } from './backend/authentication';
 import { createServices } from './backend/services';
+import { TrustedDevices } from './backend/trusted_devices';
+import type { User } from './backend/users';
 import { readWechatUser } from './backend/wechat';
 import { builtInBackend } from './built_in_backend';
 import { openDatabase } from './database';
@@ -497,7 +501,7 @@ test('shows users their whole profile, and others only what is public', async ()
   const basics = { user_id: user_profile.user_id, nickname: expect.stringMatching(/^用户\d{6}$/), created_at: time };
   const account = { phone: '13800138071', phone_verified: true, wechat_bound: false, password_set: false, status: 1 };
   expect(user_profile).toEqual({ ...basics, ...account, updated_at: time, last_login_at: time });
-  const described = { nickname: '湘云', bio: '是真名士自风流', gender: 0, interests: '诗' };
+  const described = { nickname: '😀'.repeat(30), bio: '长'.repeat(200), gender: 0, interests: '诗' };
   const birthdays = { lunar_birthday: '四月', solar_birthday: '1990-05-01' };
   const change = { ...described, ...birthdays };
   const changed = await backend.request('PUT', '/user/profile/update', change, token);
@@ -507,6 +511,30 @@ test('shows users their whole profile, and others only what is public', async ()
 });
 
 const isInPostgres = !!process.env.TEST_POSTGRES; // which erases deleted data on its own schedule
+
+test.skipIf(isInPostgres)('trusts the twenty browsers that a user signed in with last, for a year', async () => {
+  const phone = '13800138072';
+  await backend.signIn(phone);
+  const database = await openDatabase(backend);
+  const { id } = await database.selectFrom('users').where('phone', '=', phone).select('id').executeTakeFirstOrThrow();
+  const auth = { requesterOf: () => ({ client: 'address', browser: '' }) } as unknown as Authentication;
+  const devices = new TrustedDevices(database, auth);
+  const inBrowser = (name: string, Origin = 'https://example.com') =>
+    new Context(new Request('https://example.com', { headers: { Cookie: `device=${name}`, Origin } }));
+  const isTrusted = async (name: string) => !!(await devices.requesterOf(inBrowser(name), { id } as User)).isTrusted;
+  const day = 24 * 3_600_000;
+  const start = Date.now();
+  const clock = vi.spyOn(Date, 'now');
+  for (let i = 0; i <= 20; i++) {
+    clock.mockReturnValue(start + i * day);
+    await devices.remember(inBrowser(`${i}`), id);
+  }
+  expect([await isTrusted('0'), await isTrusted('1'), await isTrusted('20')]).toEqual([false, true, true]);
+  clock.mockReturnValue(start + 366.5 * day);
+  expect([await isTrusted('1'), await isTrusted('20')]).toEqual([false, true]);
+  clock.mockRestore();
+  await database.destroy();
+});
 
 test.skipIf(isInPostgres)(
   'leaves no trace of a deleted account, even if a backup is running, and restores its rate limits when the number registers again',

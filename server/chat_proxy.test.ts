@@ -40,8 +40,12 @@ const clientOf = (apiKey: string, url = backend.url) => new OpenAI({ baseURL: `$
 test('answers any client of the protocol, with and without streaming', async () => {
   chat.answer = (question, response) => sendAnswer(question, response, ['宜', '出行。']);
   const client = clientOf(token);
-  const whole = await client.chat.completions.create({ model: 'another', messages });
+  const options = { temperature: 0.5, max_tokens: 900 };
+  const whole = await client.chat.completions.create({ model: 'another', messages, ...options, user: 'anna', n: 9 });
   expect(whole.choices[0].message.content).toBe('宜出行。');
+  expect(chat.questions.at(-1)).toEqual({
+    ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', messages, ...options, wasAborted: false },
+  });
 
   const chunks: (string | null | undefined)[] = [];
   for await (const { choices } of await client.chat.completions.create({ model: 'another', messages, stream: true }))

@@ -296,8 +296,9 @@ test('continues each list on its second page', async () => {
   ]);
 });
 
-test('describes folders and drafts to their owner, the latest draft first', async () => {
+test('describes folders, drafts and the remaining uploads to their owner, the latest draft first', async () => {
   const author = await signUp();
+  expect(await author.request('GET', '/content/uploads')).toEqual({ bytes_left: 500 * 1024 * 1024 });
   const [first, second] = [
     await author.request('POST', '/content/post/draft', { title: '长'.repeat(300), blocks: [] }),
     await author.request('POST', '/content/note/draft', { title: '乙', blocks: [] }),

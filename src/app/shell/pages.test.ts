@@ -53,8 +53,11 @@ test('keeps the pages of each section, and resolves a layer only once, to the va
   expect(views(pages.stack)).toEqual(['of tools']);
   pages.selectSection('home');
 
+  const covered = () => (['home', 'tools'] as const).map(pages.isCovered);
+  expect(covered()).toEqual([true, true]);
   const { id } = pages.top!;
   pages.close(id, 'first');
+  expect(covered()).toEqual([false, true]);
   pages.close(id, 'second');
   expect(await result).toBe('first');
   expect(pages.stack).toHaveLength(1); // until its exit animation has ended
