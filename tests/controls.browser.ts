@@ -109,6 +109,8 @@ test('expands a long question above a chart', async () => {
   const { height } = (await question.boundingBox())!;
   await clickButton(page, '事项全文');
   await expect.poll(async () => (await question.boundingBox())!.height).toBeGreaterThan(2 * height);
+  await clickButton(page, '事项全文');
+  await expect.poll(async () => (await question.boundingBox())!.height).toBe(height);
 });
 
 test('lists shensha, bodies and labels of a 七政四余 chart for users of a keyboard', async () => {

@@ -12,11 +12,14 @@ import type { ChartOwner } from './forms/chart_owner';
 import { openChartFromRecordCard } from './open_record';
 import type { QimenRequest } from './qimen/engine/options';
 import { qimenMethod } from './qimen/method';
+import { qizhengMethod } from './qizheng/method';
 import { ChartRecord } from './records/chart_record';
+import { recordSummary } from './records/record_summary';
 import type { DaojiaRequest, JiangshiRequest } from './xiaoliuren/engine/cast';
 import { daojiaMethod, jiangshiMethod } from './xiaoliuren/method';
 import type { XuankongInput } from './xuankong/chart_state';
 import { xuankongMethod } from './xuankong/method';
+import { ziweiMethod } from './ziwei/method';
 
 const time = LocalDateTime.of(2025, 7, 25, 23, 30);
 const house = { time, owner: '李明', matter: '新居' };
@@ -49,26 +52,32 @@ const bazi: Required<ChartOwner> = {
 };
 
 /** 六爻 and 梅花易数 store the lines instead: see `record.test.ts` in their folders. */
-test.each<[ChartMethod, object]>([
-  [bazhaiMethod, bazhai],
-  [xuankongMethod, xuankong],
-  [qimenMethod, qimen],
-  [daliurenMethod, daliuren],
-  [daojiaMethod, daojiaByTime],
-  [daojiaMethod, daojiaByNumber],
-  [jiangshiMethod, jiangshiByTime],
-  [jiangshiMethod, jiangshiByNumber],
-  [baziMethod, bazi],
-])('reopens a saved chart of $title with all that was entered', (method, input) => {
-  const settings = new DisplaySettings(method.settings ?? [], false);
-  const draft = method.toRecord(input, method.createState(input, settings)) as RecordDraft;
-  const record = new ChartRecord({
-    ...{ shuShuType: method.kind, qiGuaTime: draft.time, paiPanParams: draft.params },
-    ...{ guaZhu: draft.owner ?? undefined, qiGuaShiXiang: draft.matter ?? undefined },
-  });
-  const stored = ChartRecord.fromJson(JSON.parse(JSON.stringify(record.toJson())));
-  expect(method.fromRecord(stored)).toMatchObject(input);
-});
+test.each<[ChartMethod, object, string]>([
+  [bazhaiMethod, bazhai, '坐东朝西 女 1990年'],
+  [xuankongMethod, xuankong, '下元·八白艮土运 子山午向 替卦 水口在壬'],
+  [qimenMethod, qimen, '日家奇门 阴盘 飞盘 阴遁二局 阴阳皆顺 门地盘起'],
+  [daliurenMethod, daliuren, '1990年 女 交节 甲羊戊庚牛（壬兔癸蛇） 黑夜 直取孟仲季 活时(7)'],
+  [daojiaMethod, daojiaByTime, '时间起卦 时刻分 道家'],
+  [daojiaMethod, daojiaByNumber, '数字起卦 道家'],
+  [jiangshiMethod, jiangshiByTime, '时间起卦 时刻 江氏'],
+  [jiangshiMethod, jiangshiByNumber, '数字起卦 江氏'],
+  [baziMethod, bazi, '女 真太阳时'],
+  [ziweiMethod, { ...bazi, city: undefined }, '女 李明 真太阳时'],
+  [qizhengMethod, bazi, '女 李明 真太阳时'],
+])(
+  'reopens a saved chart of $title with all that was entered, and sums it up on its card',
+  (method, input, summary) => {
+    const settings = new DisplaySettings(method.settings ?? [], false);
+    const draft = method.toRecord(input, method.createState(input, settings)) as RecordDraft;
+    const record = new ChartRecord({
+      ...{ shuShuType: method.kind, qiGuaTime: draft.time, paiPanParams: draft.params },
+      ...{ guaZhu: draft.owner ?? undefined, qiGuaShiXiang: draft.matter ?? undefined },
+    });
+    const stored = ChartRecord.fromJson(JSON.parse(JSON.stringify(record.toJson())));
+    expect(method.fromRecord(stored)).toMatchObject(input);
+    expect(recordSummary(stored).join(' ')).toBe(summary);
+  },
+);
 
 test('a tap on the card of a deleted chart says so', () => {
   const warn = vi.spyOn(ToastService, 'warning');

@@ -112,6 +112,10 @@ test('returns the festivals, observances and fast days of the Buddhist calendar'
   expect(new BuddhistDay(at('2025-01-28')).year).toBe(2568);
   expect(new BuddhistDay(at('2025-01-29')).year).toBe(2569);
 
+  // 闰四月初八: a leap month has the observances of its month, but not its festivals.
+  const leapDay = new BuddhistDay(at('2020-05-30'));
+  expect([leapDay.festivals, leapDay.observances]).toEqual([[], birthday.observances]);
+
   // The 28th is a fast day only in a month of 29 days.
   expect(new BuddhistDay(at('2025-01-27')).isSixFastDay).toBe(true);
   expect(new BuddhistDay(at('2024-02-07')).isSixFastDay).toBe(false);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { mod } from '../../calendar_core/core/numbers';
 import { computeQizhengChart } from './engine/compute';
 import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from './engine/settings';
 import { skyChartOf } from './sky_chart';
@@ -61,3 +62,14 @@ test('swaps the names of the nodes with 计南罗北', () => {
   const [plain, exchanged] = [places(false), places(true)];
   expect(exchanged).toEqual({ ...plain, 计: plain.罗, 罗: plain.计 });
 });
+
+test.each(['黄道星距', '赤道星距'] as const)(
+  'turns the horizon grid by the sidereal time with %s',
+  (coordinateSystem) => {
+    const chart = chartOf({ skyChartStyle: '地平网格（仿简平仪）', coordinateSystem });
+    const skyChartToggles = { ...chart.settings.skyChartToggles, 3: false };
+    const { turn } = skyChartOf({ ...chart, settings: { ...chart.settings, skyChartToggles } }, owner.latitude);
+    // At the equinox, 07:36 in universal time, a sidereal clock in Greenwich shows 19:29, and one at 120° east 03:29.
+    expect(mod(turn + 90, 360)).toBeCloseTo(52.3, 0);
+  },
+);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
+import { fourLessons } from '../../casting/liuren_plate';
 import { interpretLesson } from './lesson_interpretation';
-import { findTransmissions } from './transmissions';
+import { findTransmissions, isAttack, isTheft } from './transmissions';
 
 test.each([
   ['元首', '甲子', 4],
@@ -55,6 +56,16 @@ test('names the shape of the transmissions of all 720 lessons', () => {
       const isTriad = triad && new Set(branches).size === 3;
       const shape = /会成.局|[进退]茹|.间传/.exec(interpretLesson(day, turn, '涉害深度法').三传);
       expect(shape?.[0], branches.join('')).toBe(names.get(isTriad ? triad : steps));
+    }
+  }
+});
+
+test('says that nothing clashes only of lessons without a clash', () => {
+  for (const day of Ganzhi.all) {
+    for (let turn = 0; turn < 12; turn++) {
+      const hasClash = fourLessons(day, turn).some((lesson) => isTheft(lesson) || isAttack(lesson));
+      const { 课体 } = interpretLesson(day, turn, '涉害深度法');
+      if (!课体.startsWith('独足')) expect(课体.includes('无克'), day.name + turn).toBe(!hasClash);
     }
   }
 });

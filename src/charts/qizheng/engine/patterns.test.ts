@@ -264,6 +264,72 @@ test.each(CHARTS)('finds all patterns of the chart %s', (chart, favorable, unfav
   expect([result.favorable, result.unfavorable]).toEqual([favorable, unfavorable].map((names) => names.split(' ')));
 });
 
+/**
+ * Patterns that are rare in the charts above, with the palaces or (after #) the mansions that make them up: the first
+ * character of each body belongs to one chart, the second to another. 建 is the branch of the month.
+ */
+const RARE_PATTERNS = `
+  日东月西 日寅卯辰 月申酉戌
+  日南月北 日巳午未 月子丑亥
+  日西月东 日申酉戌 月寅卯辰
+  日北月南 日子丑亥 月巳午未
+  白虎从驾 日子 金子 建申酉
+  青龙扶辇 日子 木子 建寅卯
+  玄武持旗 日子 水子 建亥子
+  朱雀衔符 日子 火子 建巳午
+  勾陈镇殿 日子 土子 建辰戌丑未
+  火土会牛 火#牛 土#牛
+  四余独步 计子 罗寅 孛卯 炁辰
+  君臣庆会 日午 月未 命午未
+  戴天履地 命亥 月申巳
+  出乾入坤 命亥 命#危 月亥 金酉 火戌 日申
+  金莺宿柳 命#亢 金#柳 水#柳
+  山泽通气 命寅酉 金酉 木寅
+  山泽沉埋 金寅 木酉
+  苍龙入井 命#亢角 金#井 木#井
+  虎啸猿吟 命巳亥 木#尾 火#觜
+  木炁连枝 火卯 土卯 木寅 孛寅 炁寅
+  天地开明 命亥申 木亥 水申 罗午子
+  玉猿守昆 命#箕 日子 水子 水#参
+  炁孛朝斗 命#斗 孛#斗 炁#斗
+  火孛擎天 火#室翼 水#轸 孛#壁
+  八杀朝天 命戌 火戌
+  八杀朝天 命亥 金亥
+  众曜拱南 命巳午未 日午未巳 月未巳午 水巳午未 金午未巳 火未巳午 木巳午未 土午未巳
+  群星朝北 命亥子丑 日子丑亥 月丑亥子 水亥子丑 金子丑亥 火丑亥子 木亥子丑 土子丑亥
+  日月升殿 日#昴虚房星 月#心危毕张
+  日月失殿 日#心危毕张 月#房虚昴星
+  七政殿垣 日#昴虚房星 月#心危毕张 水#箕壁参轸 金#亢牛娄鬼 火#尾室觜翼 木#角斗奎井
+  木入金乡 木辰酉
+  火居水地 火巳申
+  水孛逢楚 水巳 孛巳
+  水火相射 火子 水午
+  风雷相搏 命辰 水卯 火巳
+`;
+
+test.each(RARE_PATTERNS.trim().split(/\n */))('recognizes %s, and nothing less', (row) => {
+  const [name, ...places] = row.split(' ');
+  const isFound = (column: number, moved?: string) => {
+    const at = (point: string, initial: string) => {
+      const place = places.find((one) => one.startsWith(point) && one.includes('#') === point.includes('#'));
+      const options = place?.slice(point.length) ?? '';
+      if (place && place === moved)
+        return [...(point.includes('#') ? '胃' : '丑寅')].find((one) => !options.includes(one));
+      return options[column] ?? options[0] ?? initial;
+    };
+    const sketch = {
+      palaces: BODIES.map((body) => at(body, '丑')).join(''),
+      mansions: BODIES.map((body) => at(`${body}#`, '女')).join(''),
+      ...{ life: at('命', '子'), lifeMansion: at('命#', '氐'), month: at('建', '寅') },
+    };
+    const { favorable, unfavorable } = patternsOf(sketch);
+    return [...favorable, ...unfavorable].includes(name);
+  };
+  const charts = Math.max(...places.map((place) => place.replace('#', '').length - 1));
+  for (let column = 0; column < charts; column++) expect([column, isFound(column)]).toEqual([column, true]);
+  for (const moved of places) expect([moved, isFound(0, moved)]).toEqual([moved, false]);
+});
+
 test('omits patterns if one of their conditions fails', () => {
   const moonlit = patternsOf({ palaces: '申寅子丑丑丑丑丑寅丑丑', day: 6, light: '夜' });
   expect(moonlit.favorable).not.toContain('罗月交辉');

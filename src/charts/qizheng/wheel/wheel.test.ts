@@ -639,3 +639,26 @@ test('counts the added plates from 命宫 and from 卯', () => {
   expect(chart.life.palace).toBe('午');
   expect(textsAt(draw(), frame, 125)).toEqual('卯酉 寅戌 丑亥 子子 亥丑 戌寅 卯酉 辰申 巳未 午午 未巳 申辰'.split(' '));
 });
+
+/** Contrast of two colors by WCAG. */
+function contrastOf(...colors: string[]) {
+  const [darker, lighter] = colors
+    .map((color) => {
+      const [red, green, blue] = [1, 3, 5]
+        .map((start) => Number.parseInt(color.slice(start, start + 2), 16) / 255)
+        .map((value) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4));
+      return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+    })
+    .sort((a, b) => a - b);
+  return (lighter + 0.05) / (darker + 0.05);
+}
+
+test.each([false, true])('writes every text in a readable color on every ring (dark: %s)', (dark) => {
+  const { backgrounds, bodies, motion, ...colors } = wheelPalette(dark);
+  const { ink, strong, soft, number, shensha, yearShensha, qimen, redText } = colors;
+  const texts = [ink, strong, soft, number, shensha, yearShensha, qimen, redText, ...bodies, ...motion.slice(1)];
+  const unreadable = Object.entries(backgrounds).flatMap(([ring, background]) =>
+    texts.filter((text) => contrastOf(text, background) < 3.8).map((text) => `${text} on ${ring}`),
+  );
+  expect(unreadable).toEqual([]);
+});
