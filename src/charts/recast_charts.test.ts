@@ -26,7 +26,9 @@ import { horoscopeAt } from './ziwei/engine/horoscope';
  * After an intended change, make sure that only the intended parts differ, and update it with
  * `npm run unit -- src/charts/recast_charts.test.ts -u`.
  */
-const CHARTS_OF_EACH_METHOD = 60;
+const CHARTS_OF_EACH_METHOD = 300;
+/** 七政四余 takes longer than all others. */
+const SKY_CHARTS = 60;
 
 let seed: number;
 function randomBelow(end: number) {
@@ -161,9 +163,10 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
   },
 };
 
-test.each(Object.entries(CASTS))('recasts saved charts of %s as before', (_, cast) => {
+test.each(Object.entries(CASTS))('recasts saved charts of %s as before', (method, cast) => {
   seed = 1;
-  const charts = Array.from({ length: CHARTS_OF_EACH_METHOD }, () => new Map(Object.entries(cast(randomTime()))));
+  const length = method === '七政四余' ? SKY_CHARTS : CHARTS_OF_EACH_METHOD;
+  const charts = Array.from({ length }, () => new Map(Object.entries(cast(randomTime()))));
   const parts = new Set(charts.flatMap((chart) => [...chart.keys()]));
   expect([...parts].map((part) => `${part} ${checksum(charts.map((chart) => chart.get(part)))}`)).toMatchSnapshot();
 });
