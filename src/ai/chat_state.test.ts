@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SESSION_EXPIRED } from '../app/net/api_response';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
 import { ChartRecord } from '../charts/records/chart_record';
@@ -41,7 +42,10 @@ function answerWith(...answers: string[][]) {
 
 test('retries a question after a lost connection, unless part of the answer has arrived or the user stops it', async () => {
   const state = new AiChatPageState(new UserConversations());
-  const outcome = () => [state.conversation.messages.at(-1)!.text, state.conversation.error];
+  const outcome = () => {
+    expect([state.busy, state.isThinking]).toEqual([false, false]);
+    return [state.conversation.messages.at(-1)!.text, state.conversation.error];
+  };
   answerWith([], [eventOf('宜静'), END]);
   void state.send('一');
   await vi.advanceTimersByTimeAsync(10_000);
@@ -63,8 +67,10 @@ test('retries a question after a lost connection, unless part of the answer has 
 test('stops an answer when another conversation is opened, and deletes only the given one', async () => {
   const state = new AiChatPageState(new UserConversations());
   const send = (text: string) => {
+    expect([state.busy, state.canSend]).toEqual([false, false]);
     state.setText(text);
-    void state.send();
+    expect(state.canSend).toBe(true);
+    for (let tap = 0; tap < 2; tap++) void state.send(text);
     return vi.advanceTimersByTimeAsync(100);
   };
   answerWith([eventOf('宜'), PAUSE], [eventOf('静'), PAUSE]);
@@ -83,8 +89,8 @@ test('stops an answer when another conversation is opened, and deletes only the 
   expect([state.busy, state.conversation.messages, state.conversations]).toEqual([false, [], []]);
 });
 
-test('restores an unsent question with its chart after the tab was closed', async () => {
-  vi.stubGlobal('fetch', async () => Response.json({ ready: true }));
+test('restores an unsent question with its chart after the tab was closed, even if the server never responds', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
   const open = async (chart?: ChartAttachment) => {
     const state = new AiChatPageState(new UserConversations(), chart);
     void state.start();
@@ -101,6 +107,35 @@ test('restores an unsent question with its chart after the tab was closed', asyn
     ...['何时可以？', '主卦：泰', fields.qiGuaTime],
   ]);
   life.end();
+});
+
+const rejectWith =
+  (message: string, code = 500) =>
+  () =>
+    Response.json({ code, message });
+
+test.each([
+  ['the network fails', () => Promise.reject(new TypeError()), '发生了网络错误，请检查网络连接。', true],
+  ['the session has expired', rejectWith('expired', SESSION_EXPIRED), '登录已失效，问题没有送达', true],
+  ['the service is busy', rejectWith('AI 服务正忙，请稍后再试'), 'AI 服务正忙，请稍后再试', true],
+  ['the service fails', rejectWith('Bad gateway'), '抱歉，我遇到了问题，请稍后再试。', true],
+  ['the conversation is too long', rejectWith('对话太长，请开始新对话'), '对话太长，请开始新对话', false],
+])('when %s in the background, reports it and retries only if that can help', async (_, respond, error, isRetried) => {
+  const state = new AiChatPageState(new UserConversations());
+  vi.stubGlobal('fetch', async () => respond());
+  void state.start();
+  void state.send('一');
+  const setHidden = (hidden: boolean) =>
+    Object.assign(document, { hidden }).dispatchEvent(new Event('visibilitychange'));
+  setHidden(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([state.conversation.error, state.isThinking]).toEqual([error, false]);
+  setHidden(false);
+  expect([state.conversation.error, state.isThinking]).toEqual(isRetried ? [undefined, true] : [error, false]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  setHidden(false);
+  expect(state.isThinking).toBe(false); // a second failure is left to the user
+  state.life.end();
 });
 
 test.each([
