@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
 import { BirthRecord, BirthRecordStore } from './birth_records';
 import { PersonFormState } from './person_form_state';
 
@@ -76,6 +77,40 @@ test('assigns a new id to a duplicate, and preserves a stored value that is not 
   const damaged = new MemoryStorage(new Map([[key, 'half a li']]));
   await new BirthRecordStore(await tab(damaged)).save(person('b'));
   expect((await damaged.readAll()).get(key)).toEqual(['half a li', expect.stringContaining('"id":"b"')]);
+});
+
+test('assigns births after 23:00 to the next day, as charts do, and notes true solar time', () => {
+  const late = person('a', { birthDate: at('1990-05-01 23:30') });
+  expect([late.BaZi, late.birthTimeText]).toEqual(['庚午 庚辰 丁卯 庚子', '1990年05月01日 23:30:00']);
+  const { birthTimeText } = person('a', { birthDate: trueSolarTime(at('1990-05-01 23:30'), 104) });
+  expect(birthTimeText).toBe('1990年05月01日 22:28:50（真太阳时）');
+  const unknown = person('a', { birthDate: undefined });
+  expect([unknown.BaZi, unknown.birthTimeText]).toEqual([undefined, '']);
+});
+
+test('finds a corrected person by each earlier identity, and passes them on to a remaining duplicate', async () => {
+  const storage = new MemoryStorage();
+  const store = new BirthRecordStore(await tab(storage));
+  await store.save(person('a', { notes: '旧' }));
+  expect(await store.update('a', { notes: '新' })).toBe(true);
+  expect(store.findById('a')!.former).toEqual([]);
+  for (const changes of [{ name: '乙' }, { gender: '男' }]) await store.update('a', changes);
+  const { id: _, ...corrected } = store.findById('a')!;
+  const identities = [person('a'), { ...person('a'), name: '乙' }, corrected].map(({ name, gender, birthDate }) => {
+    return { name, gender, birthDate };
+  });
+  const found = async () => {
+    const reloaded = new BirthRecordStore(await tab(storage));
+    return identities.map((identity) => reloaded.findByIdentity(identity)?.id);
+  };
+  expect(await found()).toEqual(['a', 'a', 'a']);
+  await store.save(new BirthRecord({ ...corrected, id: 'b', former: [] }));
+  await store.save(person('c', { name: '丙' }));
+  await store.delete('a');
+  expect(await found()).toEqual(['b', 'b', 'b']);
+  expect([store.findByIdentity({ ...identities[0], id: 'c' })?.id, await store.update('a', { name: '丁' })]).toEqual([
+    ...['c', false],
+  ]);
 });
 
 test.each([

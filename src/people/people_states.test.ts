@@ -135,7 +135,9 @@ test('filters people by group, and searches name, group and notes case-insensiti
   const list = new PersonListState(store);
   const names = () => list.filteredPeople.map(({ name }) => name);
   expect(names()).toEqual(['王芳', '李明', 'Zhang San']);
-  expect([list.counts.get('全部'), list.counts.get('家人')]).toEqual([3, 1]);
+  await add('李芳', '朋友');
+  expect(Object.fromEntries(list.counts)).toEqual({ 全部: 4, 家人: 1, 朋友: 2, 旧组: 1 });
+  await store.delete(store.loadAll()[0].id);
   for (const [query, found] of [
     ['ZHANG', ['Zhang San']],
     ['成都', ['李明']],
@@ -155,7 +157,32 @@ test('filters people by group, and searches name, group and notes case-insensiti
   const next = new PersonFormState(undefined, store, undefined, list.groupForNewPerson);
   expect([next.group, next.changed]).toEqual(['朋友', false]);
   await store.saveGroups(['家人']);
-  expect([list.groups, list.group]).toEqual([['全部', '家人'], '全部']);
+  expect([list.groups, list.group, list.groupForNewPerson]).toEqual([['全部', '家人'], '全部', undefined]);
+  list.setGroup('家人');
+  list.stepGroup(1); // 家人 is the last
+  expect([list.group, names()]).toEqual(['家人', ['Zhang San']]);
+});
+
+test('keeps the input of forms that could not be saved, and saves them on the next try', async () => {
+  const storage = new MemoryStorage();
+  await preferences.load(storage);
+  const [person, groups] = [new PersonFormState(undefined, store, undefined, '朋友'), new GroupListEditorState(store)];
+  person.set('name', '李明');
+  person.set('birthDate', birth);
+  groups.add('同修');
+  const showError = vi.spyOn(ToastService, 'error');
+  const [write, transaction] = [vi.spyOn(storage, 'write'), vi.spyOn(storage, 'transaction')];
+  for (const method of [write, transaction]) method.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  for (const form of [person, groups]) {
+    const saving = form.save();
+    expect(form.saving).toBe(true);
+    expect([await saving, form.changed, form.saving]).toEqual([false, true, false]);
+    expect(showError.mock.lastCall?.[0]).toContain('空间已满');
+  }
+  for (const method of [write, transaction]) method.mockRestore();
+  for (const form of [person, groups])
+    expect([await form.save(), form.changed, form.saving]).toEqual([true, false, false]);
+  expect([store.loadAll()[0].name, store.groups.at(-1)]).toEqual(['李明', '同修']);
 });
 
 test('edits groups on a copy, and rejects duplicate, empty and overlong names', async () => {
