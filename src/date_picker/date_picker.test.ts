@@ -435,8 +435,50 @@ test.each([
   const wheel = new WheelMotion(50, 100, 36);
   wheel.grab(0);
   wheel.release(speed, 0);
+  expect([wheel.target, wheel.held]).toEqual([expected, false]); // the value is selected before the wheel rests
   wheel.advance(5000);
   expect([wheel.position, wheel.moving]).toEqual([expected, false]);
+});
+
+test('a wheel follows the finger, with resistance beyond its ends, and continues from where it was caught', () => {
+  const wheel = new WheelMotion(1, 12, 36);
+  wheel.drag(36); // without being held
+  wheel.grab(0);
+  expect([wheel.position, wheel.held]).toEqual([1, true]);
+  const positions = [-18, -18, 72, 36].map((pixels) => {
+    wheel.drag(pixels);
+    return [wheel.position, wheel.row];
+  });
+  expect(positions).toEqual([
+    [1.5, 2],
+    [2, 2],
+    [0, 0],
+    [-0.3, 0],
+  ]);
+  wheel.release(0, 0);
+  wheel.turnTo(11, 0);
+  wheel.advance(50);
+  const { position } = wheel;
+  expect(position > 0 && position < 11).toBe(true);
+  wheel.grab(50);
+  wheel.advance(5000);
+  expect([wheel.position, wheel.moving]).toEqual([position, false]);
+  wheel.jumpTo(20);
+  expect([wheel.position, wheel.target]).toEqual([11, 11]);
+});
+
+test('a wheel that is turned far starts shortly before the row', () => {
+  const wheel = new WheelMotion(1990, 10_001, 36);
+  for (const [row, start] of [
+    [25, 39],
+    [2000, 1986],
+    [1995, 2000],
+  ]) {
+    wheel.turnTo(row, 0);
+    expect(wheel.position).toBe(start);
+    wheel.advance(5000);
+    expect(wheel.position).toBe(row);
+  }
 });
 
 test('a wheel that is turned beyond its ends stops on the last row', () => {
