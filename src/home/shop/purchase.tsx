@@ -19,7 +19,7 @@ const PAYMENT_METHODS = [
 ] as const;
 
 /** Simulates an order: nothing is paid, sent or stored. */
-class PurchasePageState {
+export class PurchasePageState {
   paymentMethod: string = PAYMENT_METHODS[0].key;
   busy = false;
   readonly orderNumber = `LMV${Date.now()}`;

@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { AsyncResource } from '../../app/net/async_resource';
 import { RETRY_DELAYS_MS } from '../../app/net/retry';
+import { ToastService } from '../../app/ui/toast';
+import { PurchasePageState } from './purchase';
 import { courseTagFromTitle, fetchProductsByCategory, formatPrice, parseProduct } from './shop';
 
 RETRY_DELAYS_MS.fill(0); // no network involved
@@ -43,6 +45,33 @@ test('distinguishes an unreachable shop from an empty one and can be retried', a
   respondWith({ code: 200, data: [] });
   await courses.start();
   expect([courses.failure, courses.value]).toEqual(['', []]);
+});
+
+test('lets the user pay again after a failure, and closes the page after a success', () => {
+  vi.useFakeTimers();
+  const results = [1, 2]; // one payment in five fails
+  const random = vi.spyOn(crypto, 'getRandomValues').mockImplementation((values) => {
+    (values as Uint32Array)[0] = results.shift()! - 1;
+    return values;
+  });
+  const close = vi.fn();
+  results.unshift(1); // for the product number
+  const state = new PurchasePageState(close);
+  const messages = (['error', 'success'] as const).map((type) => vi.spyOn(ToastService, type));
+  for (const counts of [
+    [1, 0],
+    [1, 1],
+  ]) {
+    for (let tap = 0; tap < 2; tap++) state.pay();
+    expect(state.busy).toBe(true);
+    vi.advanceTimersByTime(2000);
+    expect([state.busy, ...messages.map(({ mock }) => mock.calls.length)]).toEqual([false, ...counts]);
+    expect(close).not.toHaveBeenCalled();
+  }
+  vi.advanceTimersByTime(1000);
+  expect(close).toHaveBeenCalledOnce();
+  random.mockRestore();
+  vi.useRealTimers();
 });
 
 test('formats prices without cents and derives a tag from the title', () => {
