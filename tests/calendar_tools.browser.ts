@@ -63,6 +63,8 @@ testOnPhoneAndDesktop('the tools of the calendar describe a day and navigate to 
     return [x, x + width];
   });
   expect([left, right < 100], 'the waxing moon is lit on the right').toEqual([-100, true]);
+  const tilt = await shadow.evaluate((path: SVGPathElement) => path.getScreenCTM()!.b);
+  expect(tilt, 'only the face of the moon turns').toBeCloseTo(0);
   await goBack(page);
 
   await openTool(page, '天气');

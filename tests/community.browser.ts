@@ -221,6 +221,9 @@ test('shows what is left of an untitled draft and of a post whose cover was dele
   await button(page, '草稿').click();
   await button(page, /^无标题/).click();
   await page.getByRole('textbox', { name: '正文' }).getByText('未完待续').waitFor();
+  await button(page, '草稿').click();
+  await expectPageText(page, '## 草稿箱 [关闭] 无标题 正在编辑'); // and can't be deleted
+  expect(await button(page, '删除').count()).toBe(0);
 });
 
 test('asks before a full draft box loses its oldest draft', async () => {

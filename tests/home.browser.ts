@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { chooseFiles, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { chooseFiles, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop, waitUntilStored } from './harness';
 import { setDeviceHeading, swipe } from './native_input';
 import { expectPageText } from './page_text';
 
@@ -83,6 +83,7 @@ test('the home page and the calendar follow the clock while they stay open overn
   await expectPageText(page, '所选日期: 1 2027年1月 ## 冬月廿四 星期五 第1周 00:3');
   await goBack(page);
   await button(page, '万年历，今天2027·1·1，冬月廿四，星期五').waitFor();
+  await waitUntilStored(page, '"daily_gua_last_date":"2027-1-1"'); // the hexagram of the new day was drawn
 });
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {

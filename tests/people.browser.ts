@@ -66,6 +66,7 @@ testOnPhoneAndDesktop(
     await page.reload();
     await expect.poll(() => page.getByRole('textbox', { name: '姓名' }).inputValue()).toBe('李明');
     await page.getByRole('button', { name: '保存人物信息', description: '还需填写：出生时间、标签' }).waitFor();
+    await page.getByRole('button', { name: /标签\s*请选择/ }).waitFor();
 
     await clickButton(page, /^出生时间/);
     await (form === 'phone' ? clickButton(page, '阴历') : clickButton(page, '历法：阳历'));

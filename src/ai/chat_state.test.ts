@@ -76,7 +76,7 @@ test('stops an answer when another conversation is opened, and deletes only the 
   answerWith([eventOf('宜'), PAUSE], [eventOf('静'), PAUSE]);
   await send('一');
   const first = state.conversation;
-  expect([state.busy, state.text, first.messages.at(-1)!.text]).toEqual([true, '', '宜']);
+  expect([state.busy, state.isThinking, state.text, first.messages.at(-1)!.text]).toEqual([true, false, '', '宜']);
   state.startNewConversation();
   await send('二');
   expect([state.busy, first.error, first.messages.length]).toEqual([true, '已停止回答', 2]);
@@ -89,6 +89,28 @@ test('stops an answer when another conversation is opened, and deletes only the 
   expect([state.busy, state.conversation.messages, state.conversations]).toEqual([false, [], []]);
 });
 
+const CHART_FIELDS = { shuShuType: ShuShuType.liuYao, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams: {} };
+
+test('sends a chart once, and carries it over to a new conversation if the old one is too long', async () => {
+  const chart = { record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' };
+  const state = new AiChatPageState(new UserConversations());
+  state.setAttachedChart(chart);
+  expect(state.canSend).toBe(true); // even without a question
+  answerWith([eventOf('宜'), eventOf('静'), END], [END]);
+  await state.send();
+  const first = state.conversation;
+  const { messages, error } = first;
+  expect([state.attachedChart, messages.map(({ text }) => text), error]).toEqual([undefined, ['', '宜静'], undefined]);
+  await state.send('再问');
+  expect(first.error).toBe('抱歉，我遇到了问题，请稍后再试。'); // an empty answer
+  vi.stubGlobal('fetch', async () => Response.json({ code: 400, message: '对话太长，请开始新对话' }));
+  await state.send('何时？');
+  state.startNewConversation();
+  expect([state.text, state.attachedChart, state.conversation.messages]).toEqual(['何时？', chart, []]);
+  state.loadConversation(first);
+  expect([state.conversation, state.conversations]).toEqual([first, [first]]);
+});
+
 test('restores an unsent question with its chart after the tab was closed, even if the server never responds', async () => {
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   const open = async (chart?: ChartAttachment) => {
@@ -97,14 +119,13 @@ test('restores an unsent question with its chart after the tab was closed, even 
     await vi.advanceTimersByTimeAsync(1000);
     return state;
   };
-  const fields = { shuShuType: ShuShuType.liuYao, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams: {} };
-  const closed = await open({ record: new ChartRecord(fields), prompt: '主卦：泰' });
+  const closed = await open({ record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' });
   closed.setText('何时可以？');
   closed.life.end();
   await vi.advanceTimersByTimeAsync(100);
   const { text, attachedChart, life } = await open();
   expect([text, attachedChart?.prompt, attachedChart?.record.qiGuaTime]).toEqual([
-    ...['何时可以？', '主卦：泰', fields.qiGuaTime],
+    ...['何时可以？', '主卦：泰', CHART_FIELDS.qiGuaTime],
   ]);
   life.end();
 });
