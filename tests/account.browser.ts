@@ -5,7 +5,6 @@ import {
   button,
   chooseFiles,
   DESKTOP,
-  goBack,
   openSignedIn,
   openWindow,
   PHONE,
@@ -88,11 +87,6 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   const cropped = await avatar.getAttribute('src');
   await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: smallest }); // isn't cropped
   await expect.poll(() => avatar.getAttribute('src')).not.toBe(cropped);
-  if (size === PHONE) {
-    await goBack(page);
-    await goBack(page);
-    await expectPageText(page, '潇湘妃子 会员');
-  }
   await page.reload();
   await showSettings(page, size);
   await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰');

@@ -457,12 +457,17 @@ test('a wheel follows the finger, with resistance beyond its ends, and continues
   ]);
   wheel.release(0, 0);
   wheel.turnTo(11, 0);
-  wheel.advance(50);
+  wheel.grab(50);
   const { position } = wheel;
   expect(position > 0 && position < 11).toBe(true);
-  wheel.grab(50);
   wheel.advance(5000);
   expect([wheel.position, wheel.moving]).toEqual([position, false]);
+  wheel.release(-400, 0);
+  wheel.advance(10);
+  expect(wheel.position - position).toBeCloseTo(4 / 36, 1); // at the speed of the finger
+  wheel.turnTo(0, 5000);
+  expect(wheel.position).toBe(wheel.row); // where it has come to rest in the meantime
+  expect(wheel.row).toBeGreaterThan(0);
   wheel.jumpTo(20);
   expect([wheel.position, wheel.target]).toEqual([11, 11]);
 });
