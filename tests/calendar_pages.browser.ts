@@ -110,7 +110,7 @@ test('counts the last hour of a day to this day or to the next, as each page req
 const LAST_PARTS = {
   黄历: '星宿歌诀',
   节日: '## 佛历节日 今日无节日',
-  节气: '二十四节气: 立春',
+  节气: '1900年以前和2100年以后的节气时刻误差稍大，仅供参考。 二十四节气: 立春',
   月相: '月相: 朔',
   道历: '## 道历节日 今日无节日',
   佛历: '## 佛历节日',

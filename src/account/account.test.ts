@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startTestBackend } from '../../server/test_server';
 import { config } from '../app/config';
 import { ApiClient } from '../app/net/api_client';
-import { ApiException } from '../app/net/api_response';
+import { ApiException, ApiResponse } from '../app/net/api_response';
 import { signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
@@ -138,6 +138,26 @@ test('sends no code if the captcha is canceled, and blames no field for an inval
   expect(state.form.errors).toEqual({});
 });
 
+test('changes a password only with the old one and a repeated new one', async () => {
+  const changePassword = vi
+    .spyOn(AuthService, 'changePassword')
+    .mockRejectedValueOnce(new ApiException(22, '密码错误'));
+  changePassword.mockResolvedValue(new ApiResponse(0, '', undefined));
+  const state = new NewPasswordState(vi.fn(), '13800138030');
+  state.setVerificationMethod('old');
+  for (const [field, text, errors] of [
+    ['oldPassword', 'old12', { oldPassword: '请输入正确的旧密码' }],
+    ['oldPassword', 'old123', { password: '密码至少6位' }],
+    ['password', 'new123', { confirmation: '两次输入不一致' }],
+    ['confirmation', 'new123', { oldPassword: expect.stringContaining('密码错误') }],
+  ] as const) {
+    state.form.setValue(field, text);
+    expect([await state.submit(), state.form.errors]).toEqual([false, errors]);
+  }
+  expect(await state.submit()).toBe(true);
+  expect(changePassword.mock.calls).toEqual(Array(2).fill(['old123', 'new123', 'new123']));
+});
+
 test('does not sign in with WeChat without its application', async () => {
   wechatUser = null;
   const openBindPhone = vi.fn();
@@ -157,11 +177,16 @@ test.each([
   [29, 'code'],
   [99, undefined],
 ])('shows error %i of the back end at the field %s, until the user changes it', async (code, field) => {
-  const form = new CredentialForm(new Lifetime());
+  const life = new Lifetime();
+  const form = new CredentialForm(life);
   const send = () => Promise.reject(new ApiException(code, '无效'));
   expect([await form.submit(send), form.submitting]).toEqual([false, false]);
   expect([Object.keys(form.errors), messages.mock.calls.length]).toEqual(field ? [[field], 0] : [[], 1]);
-  if (!field) return;
+  if (!field) {
+    life.end(); // the user has left
+    await form.submit(send);
+    return expect(messages).toHaveBeenCalledOnce();
+  }
   const { error, onChange } = form.fieldProps(field as 'phone');
   expect(error).not.toBe('');
   onChange('１2');

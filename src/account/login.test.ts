@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningServer, startServer } from '../../server/server';
 import { config } from '../app/config';
 import { ApiClient } from '../app/net/api_client';
-import { ApiResponse } from '../app/net/api_response';
+import { ApiException, ApiResponse } from '../app/net/api_response';
 import { UserService } from '../app/net/user_service';
 import { completeLogin, refreshOwnProfile, revokeSignedOutSessions, signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
@@ -121,6 +121,31 @@ test('registers an unknown number only with a strong password, and only if the u
   await state.submit();
   expect(openDialog).toHaveBeenCalledExactlyOnceWith('13800138003', 'Abcdefg1-');
   expect([session.isSignedIn, state.loggingIn, errors.mock.calls]).toEqual([false, false, []]);
+});
+
+test('explains a rejected password of an unknown number at both fields, and clears a code that is no longer valid', async () => {
+  const reject = (code: number) => vi.spyOn(AuthService, 'login').mockRejectedValueOnce(new ApiException(code, '无效'));
+  const byPassword = new PasswordLoginPageState(() => true, vi.fn());
+  byPassword.consent.setAgreed(true);
+  byPassword.phone.setText('13800138004');
+  byPassword.setPassword('abcdef');
+  reject(23);
+  await byPassword.submit();
+  expect([byPassword.phone.error, byPassword.passwordError]).toEqual(['该手机号尚未注册', '密码至少需要8位']);
+  expect(errors).not.toHaveBeenCalled();
+
+  const byCode = new SmsLoginPageState(() => true, vi.fn());
+  byCode.consent.setAgreed(true);
+  for (const [error, code] of [
+    [12, '123456'],
+    [28, ''],
+  ] as const) {
+    byCode.setCode('123456');
+    reject(error);
+    await byCode.submit();
+    expect([byCode.code, byCode.loggingIn]).toEqual([code, false]);
+  }
+  expect(errors).toHaveBeenCalledTimes(2);
 });
 
 test('rejects a code that is requested too early with the reason, and starts no countdown', async () => {

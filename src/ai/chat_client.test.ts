@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { askConsultant } from './chat_client';
+import { serviceErrorText } from './completion_stream';
 
 const event = (content: unknown) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`;
 
@@ -51,6 +52,11 @@ test.each([
     '宜静，不宜 | 回答太长，没有写完。可以发送“继续”',
   ],
   [
+    'an answer that the service censors',
+    `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"content_filter"}]}\n\ndata: [DONE]`,
+    '宜 | AI 服务中止了这个回答，请换个问法',
+  ],
+  [
     'an answer interrupted by an overloaded service',
     `${event('宜')}data: {"choices":[{"delta":{},"finish_reason":"insufficient_system_resource"}]}\n\ndata: [DONE]`,
     '宜 | AI 服务没有写完这个回答，请重试',
@@ -79,6 +85,16 @@ test.each([
   answerWith([...bytes].map((byte) => Uint8Array.of(byte)));
   expect(await readAnswer()).toBe(expected);
 });
+
+test.each([
+  ['Input length 9000 exceeds the limit', '对话太长，请开始新对话'],
+  ['prompt is too long: 210000 tokens', '对话太长，请开始新对话'],
+  ['对话太长，请开始新对话', '对话太长，请开始新对话'],
+  ['Content Exists Risk', 'AI 服务中止了这个回答，请换个问法'],
+  ['Too many requests', 'AI 服务正忙，请稍后再试'],
+  ['Rate limit reached', 'AI 服务正忙，请稍后再试'],
+  ['Internal error', 'AI 服务出错，请稍后再试'],
+])('describes the error "%s" of a service', (message, text) => expect(serviceErrorText(message)).toBe(text));
 
 test('an invalid byte affects one character of an answer', async () => {
   const bytes = bytesOf(`${event('宜静宜')}data: [DONE]`);

@@ -689,6 +689,9 @@ test('shows what is known about a user until the profile arrives, which is cache
     expect(request).toHaveBeenCalledTimes(requests);
   }
   vi.useRealTimers();
+  const list = vi.spyOn(ContentService, 'getPosts').mockResolvedValue({ posts: [], total: 0, hasMore: false });
+  await new UserState({ id: '17', nickname: '甲' }).posts.refresh();
+  expect(list).toHaveBeenCalledWith({ offset: 0, userId: '17' });
 });
 
 test.each([
@@ -712,10 +715,12 @@ test.each([
     expect([state.countText, state.results!.hasMore]).toEqual([text, false]);
   }
   expect(found).toHaveBeenLastCalledWith('卦', size);
+  state.search('24'); // from the history
+  expect([state.text, state.keyword]).toEqual(['24', '24']);
   expect([state.leave(), state.results === undefined, state.leave()]).toEqual([isWide, !isWide, true]);
-  expect([state.recentSearches.length, ...state.recentSearches.slice(0, 3)]).toEqual([words, '卦', '易', '24']);
+  expect([state.recentSearches.length, ...state.recentSearches.slice(0, 3)]).toEqual([words, '24', '卦', '易']);
   await state.removeFromHistory('易');
-  expect(state.recentSearches.slice(0, 2)).toEqual(['卦', '24']);
+  expect(state.recentSearches.slice(0, 2)).toEqual(['24', '卦']);
   await state.clearHistory();
   expect(state.recentSearches).toEqual([]);
 });

@@ -71,6 +71,28 @@ test('says that the true solar time is that of the last known position if the cu
   vi.unstubAllGlobals();
 });
 
+test.each([
+  [1, [], '位置权限被拒绝'],
+  [2, [{ maximumAge: Number.POSITIVE_INFINITY }], '请开启位置服务'],
+  [3, [{ maximumAge: Number.POSITIVE_INFINITY }], '获取位置失败: 等待超时，请稍后再试'],
+])(
+  'explains why there is no true solar time after error %i, unless the user has left',
+  async (code, retries, message) => {
+    const getCurrentPosition = vi.fn<Geolocation['getCurrentPosition']>((_, onError) =>
+      onError?.({ code } as GeolocationPositionError),
+    );
+    vi.stubGlobal('navigator', { geolocation: { getCurrentPosition } });
+    const error = vi.spyOn(ToastService, 'error').mockClear();
+    expect(await fetchCurrentTrueSolarTime()).toBeUndefined();
+    expect(getCurrentPosition.mock.calls.slice(1)).toMatchObject(
+      retries.map((options) => [expect.anything(), expect.anything(), options]),
+    );
+    await fetchCurrentTrueSolarTime(() => false);
+    expect(error.mock.calls).toEqual([[message]]);
+    vi.unstubAllGlobals();
+  },
+);
+
 test.each<[string, CalendarMode, (picker: Picker) => void, string]>([
   ['2024-02-29 10:30', 'solar', (picker) => picker.selectSolar({ year: 2023 }), '2023-02-28 10:30'],
   ['2025-03-31 10:30', 'solar', (picker) => picker.selectSolar({ month: 4 }), '2025-04-30 10:30'],

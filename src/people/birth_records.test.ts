@@ -94,20 +94,21 @@ test('finds a corrected person by each earlier identity, and passes them on to a
   await store.save(person('a', { notes: '旧' }));
   expect(await store.update('a', { notes: '新' })).toBe(true);
   expect(store.findById('a')!.former).toEqual([]);
-  for (const changes of [{ name: '乙' }, { gender: '男' }]) await store.update('a', changes);
-  const { id: _, ...corrected } = store.findById('a')!;
-  const identities = [person('a'), { ...person('a'), name: '乙' }, corrected].map(({ name, gender, birthDate }) => {
-    return { name, gender, birthDate };
-  });
+  const versions = [person('a')];
+  for (const changes of [{ name: '乙' }, { gender: '男' }, { birthDate: at('1990-04-15 04:30') }]) {
+    await store.update('a', changes);
+    versions.push(store.findById('a')!);
+  }
+  const identities = versions.map(({ name, gender, birthDate }) => ({ name, gender, birthDate }));
   const found = async () => {
     const reloaded = new BirthRecordStore(await tab(storage));
     return identities.map((identity) => reloaded.findByIdentity(identity)?.id);
   };
-  expect(await found()).toEqual(['a', 'a', 'a']);
-  await store.save(new BirthRecord({ ...corrected, id: 'b', former: [] }));
+  expect(await found()).toEqual(Array(4).fill('a'));
+  await store.save(new BirthRecord({ ...versions[3], id: 'b', former: [] }));
   await store.save(person('c', { name: '丙' }));
   await store.delete('a');
-  expect(await found()).toEqual(['b', 'b', 'b']);
+  expect(await found()).toEqual(Array(4).fill('b'));
   expect([store.findByIdentity({ ...identities[0], id: 'c' })?.id, await store.update('a', { name: '丁' })]).toEqual([
     ...['c', false],
   ]);

@@ -160,7 +160,9 @@ test('keeps both versions of a draft that is open twice', async () => {
   expect(other.hasUnsavedChanges()).toBe(false);
   one.editor.setTitle('乙');
   other.editor.setTitle('丙');
+  const toasts = [vi.spyOn(ToastService, 'success'), vi.spyOn(ToastService, 'info')];
   expect([await one.save(), await other.save()]).toEqual([true, true]);
+  expect(toasts.map(({ mock }) => mock.lastCall)).toEqual([['草稿已更新'], ['草稿在别处已改动或删除，已另存为新草稿']]);
   expect((await drafts()).toSorted()).toEqual(['丙', '乙']);
 });
 
@@ -184,12 +186,15 @@ test('can abort any request of a publication and continue from there', async () 
   const info = vi.spyOn(ToastService, 'info');
   const error = vi.spyOn(ToastService, 'error');
   const editor = edit(newDocument('慢', paragraph('文'), image()));
+  const progress: (string | undefined)[] = [];
   for (const request of [/POST draft/, /GET uploads/, /assets/, /validate/, /publish/]) {
     const requestSent = new Promise<void>((onSent) => (hanging = { request, onSent }));
     const publishing = editor.publish(1);
     await requestSent;
+    progress.push(editor.uploads.progress);
     expect([await editor.confirmLeave(), await publishing, editor.hasUnsavedChanges()]).toEqual([false, false, true]);
   }
+  expect(progress).toEqual([undefined, '剩余 1 个文件', '剩余 1 个文件', undefined, undefined]);
   expect(info.mock.calls.slice(-4)).toEqual(Array(4).fill(['已取消，写好的内容都在']));
   expect(error).toHaveBeenLastCalledWith('已停止等待，帖子可能已经发布。再次发布不会重复');
   hanging = {};
