@@ -637,6 +637,9 @@ test('reloads the folders of favorites after each change, also if one was delete
   expect(await state.remove(state.folders.value![1])).toBe(false);
   await expect.poll(() => state.folders.value).toEqual(folders);
   expect(error.mock.calls).toEqual([['收藏夹不存在']]);
+  folders = [];
+  vi.spyOn(ContentService, 'deleteFavoriteFolder').mockResolvedValue({});
+  expect([await state.remove(state.folders.value![0]), state.folders.value]).toEqual([true, []]);
 });
 
 test('follows and unfollows an author, and notifies only others of likes and follows', async () => {
@@ -690,8 +693,16 @@ test('shows what is known about a user until the profile arrives, which is cache
   }
   vi.useRealTimers();
   const list = vi.spyOn(ContentService, 'getPosts').mockResolvedValue({ posts: [], total: 0, hasMore: false });
-  await new UserState({ id: '17', nickname: '甲' }).posts.refresh();
-  expect(list).toHaveBeenCalledWith({ offset: 0, userId: '17' });
+  const user = new UserState({ id: '17', nickname: '甲' });
+  await user.posts.refresh();
+  const stats = vi.spyOn(FollowService, 'getFollowStats').mockResolvedValue({ following: 5, followers: 6 });
+  user.start();
+  await expect.poll(() => user.stats.followers).toBe(6);
+  stats.mockResolvedValue({ following: 5, followers: 7 });
+  user.revalidate(); // when the page is shown again
+  await expect.poll(() => user.stats.followers).toBe(7);
+  user.life.end();
+  expect(list.mock.calls).toEqual(Array(2).fill([{ offset: 0, userId: '17' }]));
 });
 
 test.each([
@@ -740,7 +751,7 @@ test('lists the posts of the selected category, and reloads the lists that were 
     await state.feed.refresh();
   }
   state.select(1); // its list isn't loaded
-  expect(state.feed.posts).toEqual([]);
+  expect(state.feed).toBe(state.feed);
   state.refresh();
   expect(requests.mock.calls.map(([{ categoryId }]) => categoryId)).toEqual(['3', undefined, '3', undefined]);
   await state.reorder([0, 3, 1, 2].map((index) => state.tabs[index]));

@@ -160,9 +160,13 @@ test('keeps both versions of a draft that is open twice', async () => {
   expect(other.hasUnsavedChanges()).toBe(false);
   one.editor.setTitle('乙');
   other.editor.setTitle('丙');
-  const toasts = [vi.spyOn(ToastService, 'success'), vi.spyOn(ToastService, 'info')];
-  expect([await one.save(), await other.save()]).toEqual([true, true]);
-  expect(toasts.map(({ mock }) => mock.lastCall)).toEqual([['草稿已更新'], ['草稿在别处已改动或删除，已另存为新草稿']]);
+  for (const [editor, type, message] of [
+    [one, 'success', '草稿已更新'],
+    [other, 'info', '草稿在别处已改动或删除，已另存为新草稿'],
+  ] as const) {
+    const toast = vi.spyOn(ToastService, type).mockClear();
+    expect([await editor.save(), toast.mock.calls]).toEqual([true, [[message]]]);
+  }
   expect((await drafts()).toSorted()).toEqual(['丙', '乙']);
 });
 
