@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { maskPhone } from '../src/account/form_validation';
 import {
   application,
   button,
@@ -117,6 +118,9 @@ testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the
   await page.getByLabel('新机验证码').fill(application.smsCode(next));
   await button(page, '确认换绑').click();
   await page.getByText('手机号换绑成功').waitFor();
+  await row(page, '手机号')
+    .getByText(form === 'phone' ? next : maskPhone(next))
+    .waitFor();
 
   await row(page, '密码').click();
   await button(page, '更改密码').click();

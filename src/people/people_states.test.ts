@@ -159,8 +159,9 @@ test('filters people by group, and searches name, group and notes case-insensiti
   await store.saveGroups(['家人']);
   expect([list.groups, list.group, list.groupForNewPerson]).toEqual([['全部', '家人'], '全部', undefined]);
   list.setGroup('家人');
-  list.stepGroup(1); // 家人 is the last
-  expect([list.group, names()]).toEqual(['家人', ['Zhang San']]);
+  expect(names()).toEqual(['Zhang San']);
+  list.stepGroup(1); // it is the last one
+  expect(list.group).toBe('家人');
 });
 
 test('keeps the input of forms that could not be saved, and saves them on the next try', async () => {
