@@ -15,6 +15,11 @@ test('reports a missing compass after three seconds, and shows a heading wheneve
   expect(compass.status).toBe('starting');
   await vi.advanceTimersByTimeAsync(200);
   expect([compass.status, compass.message]).toEqual(['failed', '设备不支持指南针传感器']);
+  vi.stubGlobal('isSecureContext', false);
+  const insecure = new CompassPageState();
+  await insecure.start();
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(insecure.message).toBe('浏览器只在 https 地址提供方向数据');
   await compass.start();
   turnTo(90);
   await vi.advanceTimersByTimeAsync(5000);
