@@ -115,7 +115,7 @@ function Shadow({ phase }: { phase: number }) {
 }
 
 /** Half of the disc, plus or minus half of the ellipse that forms the terminator. */
-function shadowPath(phase: number) {
+export function shadowPath(phase: number) {
   const edge = 2 * Math.abs(phase - 1) - 1; // 1 at the new moon, -1 at the full moon
   const side = phase < 1 ? 0 : 1; // dark on the left while the moon is waxing
   const bulge = edge > 0 ? side : 1 - side;
