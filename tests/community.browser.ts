@@ -339,6 +339,7 @@ test('publishes, finds and shows a paragraph as long as a book', async () => {
   await page.getByRole('region', { name: '搜索' }).getByText('没有更多内容了').waitFor();
   await button(page, '长篇').click();
   await page.getByText(/完$/).waitFor();
+  expect(Object.keys(await readPreferences(page)).filter((key) => key.includes('post_history'))).toEqual([]);
 });
 
 test('scrolls to a new comment far below comments with likes', async () => {

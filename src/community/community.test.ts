@@ -657,9 +657,8 @@ test('follows and unfollows an author, and notifies only others of likes and fol
     await state.toggleFollow();
     expect(state.following).toBe(following);
   }
-  expect([follow.mock.calls, unfollow.mock.lastCall, notifyOfFollow.mock.calls]).toEqual([
-    ...[[['7', '1']], ['7', '1'], [['1', '7']]],
-  ]);
+  expect([follow.mock.calls, notifyOfFollow.mock.calls]).toEqual([[['7', '1']], [['1', '7']]]);
+  expect(unfollow).toHaveBeenLastCalledWith('7', '1');
   for (const liked of [state, state, open('1')]) await liked.toggleLike();
   expect([state.post.likes, notifyOfLike.mock.calls]).toEqual([0, [['of 7', '1', '7']]]);
   await session.logout();

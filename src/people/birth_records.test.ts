@@ -109,9 +109,8 @@ test('finds a corrected person by each earlier identity, and passes them on to a
   await store.save(person('c', { name: '丙' }));
   await store.delete('a');
   expect(await found()).toEqual(Array(4).fill('b'));
-  expect([store.findByIdentity({ ...identities[0], id: 'c' })?.id, await store.update('a', { name: '丁' })]).toEqual([
-    ...['c', false],
-  ]);
+  expect(store.findByIdentity({ ...identities[0], id: 'c' })?.id).toBe('c');
+  expect(await store.update('a', { name: '丁' })).toBe(false); // it no longer exists
 });
 
 test.each([
