@@ -131,6 +131,10 @@ describe('next to an older version that stores notes in the list', () => {
       expect(await notesIn(later)).toEqual(expected);
     }
     expect(await windows.older.titles()).toEqual(expected.map((text) => text[0]));
+    const storedNotes = [...windows.storage.values.keys()]
+      .filter((key) => key.includes('note '))
+      .map((key) => key.at(-1));
+    expect(storedNotes.sort()).toEqual(expected.flatMap((text) => (text[1] ? text[0] : [])).sort());
   });
 
   test('leaves notes that are not changed here readable for the older one until the store is compacted', async () => {
