@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import pg from 'pg';
 import sharp from 'sharp';
-import { rejectUnsoundQueries } from './query_checks';
 import { startServer } from './server';
 import type { Settings } from './settings';
+import { rejectUnsoundQueries } from './test_query_checks';
 
 rejectUnsoundQueries();
 

@@ -380,13 +380,13 @@ test('limits the formats, the longest word and the title of a post', () => {
 });
 
 test.each([
-  ['/files/content/a.png', true, '/files/content/a.png'],
-  ['https://example.org/a.png', true, 'https://example.org/a.png'],
-  ['//example.org/a.png', false, undefined],
-  ['/var/mobile/a.png', false, undefined],
-  ['iVBORw0KGgo=', false, 'data:image/*;base64,iVBORw0KGgo='],
-  ['javascript:alert(1)', false, undefined],
-])('resolves the image %s', (url, _, resolved) => {
+  ['/files/content/a.png', '/files/content/a.png'],
+  ['https://example.org/a.png', 'https://example.org/a.png'],
+  ['//example.org/a.png', undefined],
+  ['/var/mobile/a.png', undefined],
+  ['iVBORw0KGgo=', 'data:image/*;base64,iVBORw0KGgo='],
+  ['javascript:alert(1)', undefined],
+])('resolves the image %s to %s', (url, resolved) => {
   expect(publicMediaUrl(url)).toBe(resolved);
 });
 

@@ -1,18 +1,19 @@
 import Sqlite from 'better-sqlite3';
 
-/** Tables that are read as a whole: those with few rows, and posts in the order of an index, of which a page needs the first. */
-const ALLOWED_SCANS = /^SCAN (leaving_users|renamed_users|posts USING INDEX posts_by_time|post_words VIRTUAL|.*ROW)\b/;
+/** What is read as a whole: tables with few rows, and posts in the order of an index, of which a page needs the first. */
+const ALLOWED_SCANS =
+  /^SCAN (sqlite_\w+|leaving_users|renamed_users|posts USING INDEX posts_by_time|post_words VIRTUAL|.*ROW)\b/;
 
 /**
  * Makes SQLite reject, in tests, what fails only with PostgreSQL or with many users: empty lists of values, and queries that
- * read a whole table for lack of an index.
+ * search or sort a whole table for lack of an index.
  */
 export function rejectUnsoundQueries() {
   const database = Sqlite.prototype as { prepare(query: string): Sqlite.Statement };
   const { prepare } = database;
   const checked = new Set<string>();
   database.prepare = function (query) {
-    const isNew = /^(select|insert|update|delete)\b/i.test(query) && !checked.has(query);
+    const isNew = /^(select|insert|update|delete)\b.*\b(in|where|order by)\b/is.test(query) && !checked.has(query);
     checked.add(query);
     if (isNew) {
       if (/\bin \(\s*\)/i.test(query)) throw new Error(`PostgreSQL rejects an empty list: ${query}`);
