@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer } from 'vitest/node';
@@ -57,8 +58,8 @@ class LongestFirst extends BaseSequencer {
     const order = [
       /^firefox/,
       /^browser .*(boards|flaky_network|offline)/,
-      /^browser/,
       /^webkit/,
+      /^browser/,
       /^postgres/,
       /^unit/,
     ];
@@ -92,6 +93,7 @@ export default defineConfig({
   server: { proxy: Object.fromEntries(PROXIED_PATHS.map((path) => [path, serverUrl])) },
   test: {
     silent: 'passed-only',
+    maxWorkers: availableParallelism() + 2, // more than there are cores, since browser tests often wait
     sequence: { sequencer: LongestFirst },
     // Generous, so that tests don't time out on a busy machine.
     testTimeout: 300_000,
