@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openSection, START_BUTTON } from './chart_form';
-import { button, chooseFiles, clickButton, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
+import { button, chooseFiles, clickButton, DESKTOP, goBack, openSignedIn, PHONE, waitForFocus } from './harness';
 import { pickOwner } from './layout_checks';
 import { captureDownload, swipe } from './native_input';
 import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
@@ -129,6 +129,14 @@ test('lists shensha, bodies and labels of a 七政四余 chart for users of a ke
   await clickButton(page, '关闭');
   await page.getByRole('tab', { name: '化曜' }).click();
   await open(page, '按化曜排列', '[✓按星曜排列] 比肩 水 劫财 炁 食神 计 伤官 罗 偏才 火 正财 孛 七杀 木 天官 金');
+
+  // Users of a mouse don't see these buttons, even if one is focused since another one was removed.
+  await clickButton(page, '显示设置');
+  await clickButton(page, '回归古宿');
+  await page.setViewportSize(PHONE);
+  await waitForFocus(button(page, '星耀参数'));
+  const buttons = button(page, '星耀参数').locator('..');
+  expect(await buttons.evaluate((box) => getComputedStyle(box).clipPath)).toBe('inset(50%)');
 });
 
 test('zooms a board by mouse, and moves it', async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod, openSection } from './chart_form';
-import { button, clickButton, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './harness';
+import { button, clickButton, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
 import { expectPageText } from './page_text';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true });
@@ -106,7 +106,6 @@ testOnPhoneAndDesktop(
     await expectPageText(page, '静盘选择: [恒星制] [今制] [古制] [✓古制岁差校正]');
     await choose(page, '主题', '壬遁七政');
     await (size === PHONE ? goBack(page) : button(page, '关闭设置').click());
-    await waitForFocus(button(page, '显示设置')); // until then, the buttons for keyboard users cover the wheel
     expect(await textOf(page, '相位')).not.toBe(initialAspects);
     expect(await textOf(page, '六壬')).toContain('三传');
 
