@@ -163,6 +163,9 @@ test('keeps the toolbar and the caret above the on-screen keyboard of a phone', 
   const endOf = (element: Locator) => element.evaluate((shown) => shown.getBoundingClientRect().bottom);
   await expect.poll(() => endOf(page.getByRole('toolbar', { name: '格式' }))).toBeCloseTo(500, 0);
   await expect.poll(() => endOf(noteEditor(page).getByText('末行'))).toBeLessThan(450);
+  await clickButton(page, '文字颜色');
+  await button(page, '红').waitFor();
+  await expect.poll(() => endOf(noteEditor(page).getByText('末行'))).toBeLessThan(400);
 });
 
 test('keeps the caret in place when a sheet closes, even on a busy phone', async () => {
