@@ -108,6 +108,26 @@ test('reopens everything that closed tabs left, one after another, even after wo
   expect(storedTexts()).toEqual(['丙']);
 });
 
+test('opens nothing above the login if the session ends meanwhile, but when the user signs in again', async () => {
+  await preferences.set('user_id', '1');
+  const one = open('甲');
+  await settled();
+  one.close();
+  const opened: string[] = [];
+  const restore = () =>
+    restoreAllBackups(
+      () => new UnsavedWorkBackup<{ text: string }>('texts'),
+      async ({ text }) => opened.push(text),
+    );
+  const interrupted = restore();
+  await preferences.remove('user_id');
+  await Promise.all([interrupted, vi.advanceTimersByTimeAsync(5000)]);
+  expect([opened, storedTexts()]).toEqual([[], ['甲']]);
+  await preferences.set('user_id', '1');
+  await Promise.all([restore(), vi.advanceTimersByTimeAsync(5000)]);
+  expect(opened).toEqual(['甲']);
+});
+
 test('keeps unsaved work for its user while others are signed in', async () => {
   await preferences.set('user_id', '1');
   const one = open('甲');

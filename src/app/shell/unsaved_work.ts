@@ -20,17 +20,19 @@ type StoredWork<Work> = Work & { id: string; userId?: string };
 
 /**
  * Restores all work of a kind that closed tabs left, one after another. `open` resolves when the user is done with
- * one. What can't be opened is kept for the next start and doesn't block the rest.
+ * one. What can't be opened is kept for the next start and doesn't block the rest. Stops when the user's session ends;
+ * the next login starts it again.
  */
 export async function restoreAllBackups<Work extends object>(
   create: () => UnsavedWorkBackup<Work>,
   open: (restored: Work, backup: UnsavedWorkBackup<Work>) => Promise<unknown>,
 ) {
+  const { userId } = session;
   const triedIds: string[] = [];
-  for (;;) {
+  while (session.userId === userId) {
     const backup = create();
     const restored = await backup.restore(({ id }) => !triedIds.includes(id));
-    if (restored) await open(restored, backup);
+    if (restored && session.userId === userId) await open(restored, backup);
     backup.release();
     if (!restored) return;
     triedIds.push(restored.id, backup.id);
