@@ -321,10 +321,12 @@ test('adds a reply below its root, refers to the comment it responds to, and sen
   const create = vi.spyOn(ContentService, 'createComment').mockResolvedValue(comment(10, { parentId: 3 }));
   state.replyTo(state.sortedThreads[0].replies[0]);
   state.setText('同意');
-  await Promise.all([state.send(), state.send()]);
+  const sent = [state.send(), state.send()];
+  state.setText('同意再问');
+  await Promise.all(sent);
   expect(create.mock.calls).toEqual([['p', '同意', { parentId: 3, replyToId: 8 }]]);
   expect(state.sortedThreads[0].replies.map(({ id }) => id)).toEqual([8, 9, 10]);
-  expect([state.count, state.text, state.target]).toEqual([5, '', undefined]);
+  expect([state.count, state.text, state.target]).toEqual([5, '再问', undefined]);
 });
 
 test('can still expand older replies that are not loaded after a new reply, and does so for the next one', async () => {

@@ -152,7 +152,7 @@ export class CommentsState {
         this.insert(comment, root);
         this.reveal(comment);
         this.target = undefined;
-        if (this.text === text) this.text = '';
+        if (this.text.startsWith(text)) this.text = this.text.slice(text.length); // what was typed since then stays
       });
       if (!this.text) await this.unsaved.clear(); // the page may have been closed in the meantime
       ToastService.success(root ? '回复成功' : '评论成功');
