@@ -12,7 +12,7 @@ import type { User } from './backend/users';
 import { readWechatUser } from './backend/wechat';
 import { builtInBackend } from './built_in_backend';
 import { openDatabase } from './database';
-import { pngClaimingSize, startTestBackend } from './test_server';
+import { ISO_TIME, pngClaimingSize, startTestBackend } from './test_server';
 
 /** Lowers the cost of password hashing, which takes a quarter of a second to slow down guessing. */
 vi.mock('node:crypto', async (load) => {
@@ -497,7 +497,7 @@ test('replaces the WeChat user of an account with a code sent to its owner', asy
 
 test('shows users their whole profile, and others only what is public', async () => {
   const { access_token: token, user_profile } = await backend.signIn('13800138071');
-  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const time = expect.stringMatching(ISO_TIME);
   const basics = { user_id: user_profile.user_id, nickname: expect.stringMatching(/^用户\d{6}$/), created_at: time };
   const account = { phone: '13800138071', phone_verified: true, wechat_bound: false, password_set: false, status: 1 };
   expect(user_profile).toEqual({ ...basics, ...account, updated_at: time, last_login_at: time });

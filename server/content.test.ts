@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startCleanup } from './cleanup';
 import { reindexRenamedAuthors } from './content/reindex';
 import { type Database, openDatabase } from './database';
-import { pngClaimingSize, startTestBackend } from './test_server';
+import { ISO_TIME, pngClaimingSize, startTestBackend } from './test_server';
 
 interface Person {
   id: string;
@@ -168,7 +168,7 @@ test('describes a post, its comments and what its author gets to know of them', 
   for (const type of ['like', 'follow', 'favorite'])
     await reader.request('POST', `/notifications/${type}?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
 
-  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const time = expect.stringMatching(ISO_TIME);
   const [authorInfo, readerInfo] = [
     { id: author.id, nickname, avatar },
     { id: reader.id, nickname: readerName, avatar: null },
@@ -303,7 +303,7 @@ test('describes folders, drafts and the remaining uploads to their owner, the la
     await author.request('POST', '/content/post/draft', { title: '长'.repeat(300), blocks: [] }),
     await author.request('POST', '/content/note/draft', { title: '乙', blocks: [] }),
   ];
-  const time = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/);
+  const time = expect.stringMatching(ISO_TIME);
   const id = await post(author, '收藏');
   await author.request('POST', `/content/posts/${id}/favorite`);
   const created = await author.request('POST', '/content/favorite-folders', { name: ' 卦例 ', description: ' 六爻 ' });

@@ -1,8 +1,6 @@
-import { mkdtempSync, statfsSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { statfsSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
-import { openDatabase } from './database';
+import { openTestDatabase } from './test_server';
 
 vi.mock('node:fs', async (load) => {
   const fs = await load<typeof import('node:fs')>();
@@ -17,7 +15,7 @@ test.each([
   ['has room only for root', 100, 9000, 507],
 ])('accepts texts and files unless the disk is nearly full: it %s', async (_, bavail, bfree, code) => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
-  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const database = await openTestDatabase();
   vi.mocked(statfsSync).mockReturnValue({ bavail, bfree, bsize: 1_000_000 } as never);
   const check = () => database.requireDiskSpace();
   if (code) expect(check).toThrow(expect.objectContaining({ code }));
@@ -26,7 +24,7 @@ test.each([
 });
 
 test('runs the transactions of a user one after another, also after one that failed, and reverts that', async () => {
-  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const database = await openTestDatabase();
   const count = async () => (await database.selectFrom('captchas').select('id').execute()).map(({ id }) => id);
   const add = (id: string) =>
     database.userTransaction(1, async (trx) => {

@@ -1,13 +1,10 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openDatabase } from './database';
 import { RateLimiter } from './rate_limiter';
+import { openTestDatabase } from './test_server';
 
 test('never rejects a user who stays below the limit, however long, and rejects others for a whole minute', async () => {
   let now = 0;
-  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const database = await openTestDatabase();
   const rateLimiter = new RateLimiter(database, () => now);
   const comment = () => rateLimiter.tryConsume('comment', { user: 1 }); // five a minute
   for (; now < 600_000; now += 15_000) expect(await comment()).toBe(true);
@@ -21,7 +18,7 @@ test('never rejects a user who stays below the limit, however long, and rejects 
 
 test('counts for all servers, even if their clocks differ by some seconds, but not by a clock that was hours ahead', async () => {
   let now = 0;
-  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const database = await openTestDatabase();
   const serverWithClock = (skewMs: number) => new RateLimiter(database, () => now + skewMs);
   const [ahead, behind, hoursAhead] = [30_000, 0, 3 * 3_600_000].map(serverWithClock);
   const comment = (server: RateLimiter, user = 1) => server.tryConsume('comment', { user });
@@ -34,7 +31,7 @@ test('counts for all servers, even if their clocks differ by some seconds, but n
 });
 
 test('refunds attempts that succeed, and counts those that fail, once any of their limits is exceeded for none', async () => {
-  const database = await openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+  const database = await openTestDatabase();
   const rateLimiter = new RateLimiter(database, () => 0);
   const subject = { user: 1, client: '2001:db8:7:1::1' };
   const left = () =>

@@ -5,11 +5,18 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import pg from 'pg';
 import sharp from 'sharp';
+import { openDatabase } from './database';
 import { startServer } from './server';
 import type { Settings } from './settings';
 import { rejectUnsoundQueries } from './test_query_checks';
 
 rejectUnsoundQueries();
+
+/** Matches a time in a response. */
+export const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/;
+
+/** Opens an empty SQLite database without a server. */
+export const openTestDatabase = () => openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
 
 /** Creates a database on the server that a PostgreSQL URL names. */
 export async function createPostgresDatabase(url?: string): Promise<string | undefined> {
