@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { CycleItem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { houseGuaOf, lifeGuaOf, ORIENTATIONS } from './bazhai/engine';
+import { castBazhai, ORIENTATIONS } from './bazhai/engine/cast';
 import { computeBaziChart, natalPillarDetails } from './bazi/engine/chart';
 import * as luck from './bazi/engine/luck_rows';
 import { castDaliuren } from './daliuren/engine/cast';
@@ -119,8 +119,7 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
     return { plate: buildXuankongPlate(options), ring: computeDragonVerse(pick(xuankong.xuankongWaterExitTexts)) };
   },
   八宅() {
-    const options = { orientation: pick(ORIENTATIONS), gender: pick(['男', '女']), year: 1900 + randomBelow(150) };
-    return { house: houseGuaOf(options.orientation), life: lifeGuaOf(options.gender, options.year) };
+    return castBazhai({ orientation: pick(ORIENTATIONS), gender: pick(['男', '女']), year: 1900 + randomBelow(150) });
   },
   四柱八字(birth) {
     const { gender, useTrueSolarTime, longitude } = randomBirth();

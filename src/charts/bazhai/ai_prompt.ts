@@ -1,7 +1,7 @@
 import { buildPrompt, fact, pillarFacts, recordFacts, subFact } from '../chart_page/prompt_builder';
 import type { ChartRecord } from '../records/chart_record';
 import type { BazhaiPageState } from './chart_state';
-import { PALACE_DIRECTIONS } from './engine';
+import { PALACE_DIRECTIONS } from './engine/cast';
 
 const INSTRUCTIONS = '你是八宅风水师，基于住宅朝向、性别、年份、宅卦与星曜描述吉凶布局，语言专业且易懂。';
 

@@ -1,25 +1,12 @@
 import { observe } from '../../app/observe';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { type BazhaiHouseGua, type BazhaiLifeGua, CENTER, houseGuaOf, lifeGuaOf, type StarName } from './engine';
+import { type BazhaiChart, type BazhaiRequest, CENTER, type StarName } from './engine/cast';
 
-export interface BazhaiInput {
+export interface BazhaiInput extends BazhaiRequest {
   time: LocalDateTime;
   owner?: string;
   matter?: string;
-  orientation?: string;
-  gender?: string;
-  year?: number;
 }
-
-export interface BazhaiChart {
-  house?: BazhaiHouseGua;
-  life?: BazhaiLifeGua;
-}
-
-export const castBazhai = ({ orientation, gender, year }: BazhaiInput): BazhaiChart => ({
-  house: houseGuaOf(orientation),
-  life: lifeGuaOf(gender, year),
-});
 
 const DESCRIPTIONS: Record<StarName, string> = {
   生气: '属四大吉星之首，象征生命力、成长力与事业发展。主事业腾达、财运增长、家庭兴旺，宜用于大门、主卧、客厅等重要空间，是房屋的主发展方向。',

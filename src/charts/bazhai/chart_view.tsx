@@ -7,7 +7,7 @@ import { NinePalaces } from '../components/nine_palaces';
 import { IN_INITIAL_VIEW } from '../components/scroll_into_view';
 import type { BazhaiPageState } from './chart_state';
 import styles from './chart_view.module.css';
-import { PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine';
+import { PALACE_DIRECTIONS, PALACE_TRIGRAMS } from './engine/cast';
 
 export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps<BazhaiPageState>) {
   const { input, chart, description } = state;

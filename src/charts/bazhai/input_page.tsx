@@ -5,7 +5,7 @@ import type { InputPageProps } from '../chart_page/chart_method';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
 import type { BazhaiInput } from './chart_state';
-import { ORIENTATIONS } from './engine';
+import { ORIENTATIONS } from './engine/cast';
 import { bazhaiPersonParamKeys } from './summary';
 
 const createForm = () =>

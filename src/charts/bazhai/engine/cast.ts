@@ -1,4 +1,4 @@
-import type { Luck } from '../../calendar_core/day/attributes';
+import type { Luck } from '../../../calendar_core/day/attributes';
 
 export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '西', '东北', '北', '西北'] as const;
 /** The trigram and Luo Shu number of each palace, row by row with south at the top. */
@@ -41,6 +41,22 @@ export interface BazhaiLifeGua {
   name: string;
   group: string;
 }
+
+export interface BazhaiRequest {
+  orientation?: string;
+  gender?: string;
+  year?: number;
+}
+
+export interface BazhaiChart {
+  house?: BazhaiHouseGua;
+  life?: BazhaiLifeGua;
+}
+
+export const castBazhai = ({ orientation, gender, year }: BazhaiRequest): BazhaiChart => ({
+  house: houseGuaOf(orientation),
+  life: lifeGuaOf(gender, year),
+});
 
 /** Returns the trigram of a house, that of the direction at its back, and the star that it gives to each direction. */
 export function houseGuaOf(orientation?: string): BazhaiHouseGua | undefined {
