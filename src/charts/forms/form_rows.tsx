@@ -186,10 +186,21 @@ export const OptionRow = observer(function OptionRow(props: {
   if (option.kind === 'switch') return <FormSwitch label={label} checked={value === true} onChange={onChange} />;
   if (option.kind === 'digits') {
     const { placeholder, maxLength, randomMax } = option;
-    return <DigitsRow {...{ label, placeholder, maxLength, randomMax, onChange }} value={value as string} />;
+    return (
+      <DigitsRow
+        label={label}
+        placeholder={placeholder}
+        maxLength={maxLength}
+        randomMax={randomMax}
+        value={value as string}
+        onChange={onChange}
+      />
+    );
   }
   const offered = typeof option.options === 'function' ? option.options(form.choices) : option.options;
-  return <ChoiceRow {...{ label, onChange }} options={offered} colorOf={option.colorOf} value={value as string} />;
+  return (
+    <ChoiceRow label={label} options={offered} colorOf={option.colorOf} value={value as string} onChange={onChange} />
+  );
 });
 
 interface ChoiceRowProps {

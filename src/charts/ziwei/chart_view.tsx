@@ -55,7 +55,11 @@ const Level = observer(function Level(props: { board: ZiweiBoardState; level: nu
   return useMemo(
     () => (
       <PeriodStrip
-        {...{ ...appearance, periods, selected, currentIndex, vertical }}
+        {...appearance}
+        periods={periods}
+        selected={selected}
+        currentIndex={currentIndex}
+        vertical={vertical}
         onSelect={(index) => board.selectPeriod(level, index)}
       >
         {({ lines, title, pillar }) => (
