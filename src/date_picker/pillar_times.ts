@@ -8,7 +8,6 @@ import { SolarTerm } from '../calendar_core/core/solar_term';
 
 const MIN_MONTH_DAYS = 29;
 const MAX_MONTH_DAYS = 32;
-const LI_CHUN = 3;
 
 /**
  * Returns a time for each day in the years 1 to 9999 that has the four pillars, at the hour of the hour's branch. If the month
@@ -36,7 +35,7 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
 const monthStarts = memoize((key) => {
   const starts: LocalDateTime[] = [];
   for (let year = Ganzhi.of(Math.floor(key / 12) - 57).index + 1; year <= MAX_YEAR; year += 60) {
-    const start = SolarTerm.of(year, LI_CHUN + 2 * (key % 12));
+    const start = SolarTerm.named(year, '立春').step(2 * (key % 12));
     if (start.year <= MAX_YEAR) starts.push(start.time);
   }
   return starts;

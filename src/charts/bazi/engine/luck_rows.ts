@@ -8,7 +8,6 @@ import { tenGodOfBranch } from './chart';
 import type { BaziChart, DayRow, DecadeRow, LuckRow, MonthRow, YearRow } from './model';
 
 const DECADES = 10;
-const LICHUN = 3;
 
 function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
   const dayStem = pillars.dayPillar.stem;
@@ -45,8 +44,9 @@ const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length:
 
 /** 流月 of a year, from 立春 to the 小寒 of the next year. */
 export function monthRows(chart: BaziChart, year: number): MonthRow[] {
+  const spring = SolarTerm.named(year, '立春');
   return Array.from({ length: 12 }, (_, i) => {
-    const term = SolarTerm.of(year, LICHUN + 2 * i);
+    const term = spring.step(2 * i);
     return { ...luckRow(chart, monthPillarOfTerm(term)), term, date: term.solarDate };
   });
 }
