@@ -20,6 +20,7 @@ export function precompressAssets(): Plugin {
 
 async function compress(file: string) {
   const content = await readFile(file);
-  for (const [extension, encode] of Object.entries(ENCODINGS))
+  for (const [extension, encode] of Object.entries(ENCODINGS)) {
     await writeFile(`${file}.${extension}`, await encode(content));
+  }
 }

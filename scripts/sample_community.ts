@@ -95,8 +95,9 @@ async function addPosts(
     (rows) => database.insertInto('post_documents').values(rows).returning('post_id').execute(),
   );
   await database.transaction().execute(async (trx) => {
-    for (const [i, { document, topic, lines }] of written.entries())
+    for (const [i, { document, topic, lines }] of written.entries()) {
       await indexPost(trx, database.kind, posts[i].number, bigramsOf([document.title, topic, ...lines].join('\n')));
+    }
   });
   return posts.map(({ id }) => id);
 }

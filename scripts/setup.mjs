@@ -76,7 +76,9 @@ function preserveForOpenTabs(built, earlier) {
   const [from, to] = [built, earlier].map((folder) => join(folder, 'assets'));
   if (!existsSync(from)) return;
   cpSync(from, to, { recursive: true });
-  for (const file of filesIn(to)) if (Date.now() - statSync(file).mtimeMs > MONTH) rmSync(file);
+  for (const file of filesIn(to)) {
+    if (Date.now() - statSync(file).mtimeMs > MONTH) rmSync(file);
+  }
 }
 
 /** Unsets NODE_ENV: each program chooses its own mode. */

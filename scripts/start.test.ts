@@ -69,8 +69,9 @@ test('builds again when the sources or settings change, and preserves the last b
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const fileIn = (path: string) => join(folder, path);
-  for (const path of ['src', 'server', 'public', 'scripts', 'node_modules/.bin'])
+  for (const path of ['src', 'server', 'public', 'scripts', 'node_modules/.bin']) {
     mkdirSync(fileIn(path), { recursive: true });
+  }
   for (const path of ['index.html', 'vite.config.ts', 'package-lock.json']) writeFileSync(fileIn(path), '');
   copyFileSync('scripts/setup.mjs', fileIn('scripts/setup.mjs'));
   const program = (name: string, script: string) =>

@@ -33,6 +33,8 @@ run('vitest', [
   `--outputFile=${report}`,
 ]);
 
-for (const reason of Object.values(skipped)) if (reason) console.log(reason);
+for (const reason of Object.values(skipped)) {
+  if (reason) console.log(reason);
+}
 const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
 console.log(`${numPassedTests} passed, ${numFailedTests} failed`);

@@ -79,7 +79,9 @@ function findUnreadable(pen: Pen, side: number): string[] {
   const found: string[] = [];
   for (const [i, one] of boxes.entries()) {
     if (one.corners.some(isOutside)) found.push(`cut off: ${describeLabel(one)}`);
-    for (const other of boxes.slice(i + 1)) if (overlap(one, other)) found.push(describePair(one, other));
+    for (const other of boxes.slice(i + 1)) {
+      if (overlap(one, other)) found.push(describePair(one, other));
+    }
   }
   return found;
 }

@@ -87,7 +87,9 @@ export function activitiesOfDay(day: Day): Activities {
 
   if (outcome === 'favor wins') {
     const remaining = stillAvoided(day, grade, has);
-    for (const activity of major) if (!remaining.includes(activity)) major.delete(activity);
+    for (const activity of major) {
+      if (!remaining.includes(activity)) major.delete(activity);
+    }
   }
   if (outcome === 'both fall') {
     const both = [...major].filter((activity) => favored.has(activity));
@@ -142,7 +144,9 @@ function overruledSpirits(virtue: boolean, has: (names: string) => boolean) {
 
 function asPopularAlmanac(favored: Set<string>, avoided: Set<string>): Activities {
   if (favored.has('安葬')) add(favored, `入殓 成服 除服 谢土 修坟 ${avoided.has('启钻') ? '' : '启钻'}`);
-  for (const list of [favored, avoided]) if (list.has('修造')) list.add('入宅');
+  for (const list of [favored, avoided]) {
+    if (list.has('修造')) list.add('入宅');
+  }
   const moving = words('移徙 入宅'); // moving out and moving in are favored together or not at all
   if (moving.some((activity) => avoided.has(activity))) remove(favored, moving);
 

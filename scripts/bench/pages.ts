@@ -33,8 +33,9 @@ export async function report() {
   console.log(
     `   ${TARGETS.flatMap(([, ...targets]) => targets.map((target) => `≤ ${target}`.padStart(5))).join('  ')}   ms`,
   );
-  for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)])
+  for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)]) {
     console.log(`  ${cells.join(' ')}   ${name}`);
+  }
   console.log(`  ${slow.length} of ${rows.length} pages take too long`);
   const programs = Math.round(loadavg()[0]);
   if (programs > availableParallelism())

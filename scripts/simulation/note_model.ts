@@ -35,8 +35,9 @@ type Places = ReadonlyMap<string, readonly string[]>;
 
 export function paragraphsBySentence({ title, blocks }: PostDocument): Places {
   const places = new Map<string, string[]>();
-  for (const [text, paragraph] of [[title, title], ...blocks.map((one) => [plainText(one), JSON.stringify(one)])])
+  for (const [text, paragraph] of [[title, title], ...blocks.map((one) => [plainText(one), JSON.stringify(one)])]) {
     for (const sentence of text) places.set(sentence, [...(places.get(sentence) ?? []), paragraph]);
+  }
   return places;
 }
 

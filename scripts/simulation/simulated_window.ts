@@ -113,8 +113,9 @@ export class SimulatedWindow<Own extends Device = Device> {
   /** Loads the page, which restores unsaved charts of closed windows. */
   async open() {
     const { pages, preferences } = this.modules;
-    for (const channel of this.device.channels)
+    for (const channel of this.device.channels) {
       if (channel.window === this && channel.name === 'preferences') this.device.channels.delete(channel);
+    }
     for (const { id } of [...pages.stack, ...pages.overlays]) pages.remove(id);
     Reflect.get(preferences, 'lazyLoads').clear();
     await this.act(() => preferences.load(this.device.storage));

@@ -156,7 +156,9 @@ function removeNewerApis() {
     [Blob.prototype, 'bytes'],
     [Response.prototype, 'bytes'],
   ];
-  for (const [holder, names] of newerApis) for (const name of names.split(' ')) Reflect.deleteProperty(holder, name);
+  for (const [holder, names] of newerApis) {
+    for (const name of names.split(' ')) Reflect.deleteProperty(holder, name);
+  }
 }
 
 /** Shows toasts for longer, so that tests find them even on a busy machine. */

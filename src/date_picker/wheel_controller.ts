@@ -68,7 +68,9 @@ export class WheelController {
     } else if (!this.motion.held && !this.reportTimer && this.motion.target !== row) {
       this.turnTo(row);
     }
-    for (const item of this.rows) if (item.dataset.row) this.write(item, Number(item.dataset.row));
+    for (const item of this.rows) {
+      if (item.dataset.row) this.write(item, Number(item.dataset.row));
+    }
     this.draw();
   }
 

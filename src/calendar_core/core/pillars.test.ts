@@ -14,8 +14,9 @@ const at = (text: string) => LocalDateTime.parse(text);
 test('agrees with published differences between dynamical and universal time, in seconds', () => {
   const years = [500, 1000, 1300, 1500, 1600, 1700, 1800, 1850, 1900, 1950, 2000];
   const published = [5710, 1570, 490, 200, 120, 9, 14, 7, -3, 29, 64];
-  for (const [i, seconds] of published.entries())
+  for (const [i, seconds] of published.entries()) {
     expect(Math.abs(deltaTFromRows(DELTA_T, years[i]) - seconds)).toBeLessThan(3 + Math.abs(seconds) / 50);
+  }
 });
 
 /** Published times, to the minute. */

@@ -75,10 +75,11 @@ const CLIENTS = [
 
 beforeEach(async () => {
   expectedClients = new Map();
-  for (const [id, name, gender, birth] of CLIENTS)
+  for (const [id, name, gender, birth] of CLIENTS) {
     await birthRecords.save(
       new BirthRecord({ id, name, gender, category: '客户', birthDate: LocalDateTime.parse(birth) }),
     );
+  }
   for (let i = 0; i < 34; i++) {
     const birthDate = LocalDateTime.of(1960 + i, 1 + (i % 12), 1 + (i % 28), i % 24, 15);
     await birthRecords.save(new BirthRecord({ id: `${i}`, name: `客${i}`, gender: '女', category: '客户', birthDate }));
@@ -87,8 +88,9 @@ beforeEach(async () => {
 
 test('assigns each chart to its client through five days with forty clients and corrections in between', async () => {
   for (const [id] of CLIENTS) {
-    for (const method of [baziMethod, ziweiMethod, qizhengMethod])
+    for (const method of [baziMethod, ziweiMethod, qizhengMethod]) {
       await save(await castFor(method, id), id, `${id}初盘`);
+    }
     await save(ask('2025-04-07 10:00', id), id);
     await save(ask('2025-04-07 10:00', id, '问财'), id, `${id}问财`);
   }
@@ -140,6 +142,8 @@ test('assigns each chart to its client through five days with forty clients and 
     await birthRecords.save(new BirthRecord({ ...client, id: `手机${client.id}`, former: [] }));
   }
   await importChartRecords(file, 'replace');
-  for (const [chart, owner] of expectedClients) if (owner) expectedClients.set(chart, `手机${owner}`);
+  for (const [chart, owner] of expectedClients) {
+    if (owner) expectedClients.set(chart, `手机${owner}`);
+  }
   checkPages();
 });

@@ -71,8 +71,9 @@ export class PanZoom {
     const { life } = this;
     life.listen<TouchEvent>(frame, 'touchstart', (event) => this.onTouchStart(event), { passive: false });
     life.listen<TouchEvent>(frame, 'touchmove', (event) => this.follow(event), { passive: false });
-    for (const end of ['touchend', 'touchcancel'])
+    for (const end of ['touchend', 'touchcancel']) {
       life.listen<TouchEvent>(frame, end, (event) => this.onTouchEnd(event));
+    }
     life.listen<PointerEvent>(frame, 'pointerdown', (event) => this.onPointerDown(event));
     life.listen<WheelEvent>(frame, 'wheel', (event) => this.onWheel(event), { passive: false });
     life.listen<MouseEvent>(frame, 'click', (event) => this.onClick(event), { capture: true });

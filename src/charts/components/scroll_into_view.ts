@@ -42,8 +42,9 @@ function cutOffLineHeight(board: HTMLElement, page: HTMLElement, scrolled: numbe
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
     if (board.contains(text) || getComputedStyle(text.parentElement!).clipPath !== 'none') continue; // only for screen readers
     range.selectNodeContents(text);
-    for (const { top, bottom } of range.getClientRects())
+    for (const { top, bottom } of range.getClientRects()) {
       if (top < edge) rest = Math.max(rest, bottom + UNDERLINE_OFFSET_PX - edge);
+    }
   }
   return rest;
 }

@@ -305,8 +305,9 @@ test('clears the matter and numbers of one client for the next one, and can rest
   const person = (id: string) => new BirthRecord({ id, name: id, gender: '女', category: '客户' });
   form.setOwner(person('1'));
   form.setMatter('离婚');
-  for (const [key, value] of Object.entries({ throws: [3], number: '385', way: '时间' }))
+  for (const [key, value] of Object.entries({ throws: [3], number: '385', way: '时间' })) {
     form.setChoice(key as keyof typeof initial, value as never);
+  }
   form.markCharted();
   const infoToast = vi.spyOn(ToastService, 'info');
   form.setOwner(person('2'));

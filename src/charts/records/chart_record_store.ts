@@ -123,9 +123,12 @@ export class ChartRecordStore {
         const inList = new Map(list.map((record) => [withNote(record, noteOf(record)), record]));
         const changed = next([...inList.keys()]);
         const ids = new Set(changed.map(({ id }) => id));
-        for (const { id } of list) if (!ids.has(id)) values.put(NOTE_KEY_PREFIX + id);
-        for (const record of changed)
+        for (const { id } of list) {
+          if (!ids.has(id)) values.put(NOTE_KEY_PREFIX + id);
+        }
+        for (const record of changed) {
           if (record.notes !== noteOf(record)) values.put(NOTE_KEY_PREFIX + record.id, record.notes);
+        }
         return changed.map((record) => inList.get(record) ?? withNote(record));
       });
     });
@@ -211,7 +214,9 @@ export class ChartRecordStore {
 /** Removes the notes of charts that an older version has deleted. */
 async function deleteOrphanedNotes(values: PreferenceTransaction, charts: ChartRecord[]) {
   const known = new Set(charts.map(({ id }) => NOTE_KEY_PREFIX + id));
-  for (const key of await values.getKeysByPrefix(NOTE_KEY_PREFIX)) if (!known.has(key)) values.put(key);
+  for (const key of await values.getKeysByPrefix(NOTE_KEY_PREFIX)) {
+    if (!known.has(key)) values.put(key);
+  }
 }
 
 const noteIn = async (values: PreferenceTransaction, id: string) => textOf(await values.get(NOTE_KEY_PREFIX + id));

@@ -50,7 +50,9 @@ export const findSavedChart = (record: ChartRecord, all: readonly ChartRecord[])
 /** Returns the saved charts of the same birth that differ because of other rules. */
 export async function findRuleVariants(record: ChartRecord, all: readonly ChartRecord[]): Promise<ChartRecord[]> {
   const others: ChartRecord[] = [];
-  for (const saved of all) if (supersedes(record, saved) && (await differsByRules(record, saved))) others.push(saved);
+  for (const saved of all) {
+    if (supersedes(record, saved) && (await differsByRules(record, saved))) others.push(saved);
+  }
   return others;
 }
 

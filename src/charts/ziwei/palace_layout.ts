@@ -60,11 +60,12 @@ export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout
     candidate,
     blocks: footerBlocksOf(contents, candidate, fontSize, size),
   }));
-  for (const { candidate, blocks } of candidates)
+  for (const { candidate, blocks } of candidates) {
     for (let starSize = maxStarSize; starSize >= MIN_FONT_SIZE; starSize -= FONT_SIZE_STEP) {
       const { columns, fits } = layoutStars(candidate.stars, starSize, size, blocks);
       if (fits) return { ...candidate, columns, starFontSize: starSize };
     }
+  }
   const { candidate, blocks } = candidates.at(-1)!;
   let starSize = MIN_FONT_SIZE;
   while (starSize > FALLBACK_FONT_SIZE && !layoutStars(candidate.stars, starSize, size, blocks).fits)

@@ -175,9 +175,13 @@ function* companyInPalaces({ branches, holds }: Seats) {
   if (holds('官禄', '斗杓')) yield good('斗杓指禄');
   if (branches.官禄主 === branches.福德主) {
     yield good('福官会聚');
-    for (const [palace, name] of JOINED_LORDS) if (branches[palace] === branches.官禄主) yield good(name);
+    for (const [palace, name] of JOINED_LORDS) {
+      if (branches[palace] === branches.官禄主) yield good(name);
+    }
   }
-  for (const [palace, names, name] of BAD_COMPANY) if (holds(palace, names)) yield bad(name);
+  for (const [palace, names, name] of BAD_COMPANY) {
+    if (holds(palace, names)) yield bad(name);
+  }
   if (branches.计 === branches.男女 && holds('男女', '羊刃')) yield bad('计刃儿位');
 }
 

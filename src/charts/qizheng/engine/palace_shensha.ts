@@ -39,7 +39,8 @@ export function palaceShensha(
     hour: hourPillar.branch.index,
     luminary: branchIndex(bodies[dayOrNight === '昼' ? 0 : 1].palace),
   };
-  for (const shensha of ALL_SHENSHA)
+  for (const shensha of ALL_SHENSHA) {
     if (shenshaEnabled(switches, shensha.id)) place(shensha.place(facts), shensha.name);
+  }
   return palaces;
 }

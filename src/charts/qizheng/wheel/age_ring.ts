@@ -37,7 +37,9 @@ export function drawAges(wheel: WheelContext, { radius, ticks, size }: AgeRing) 
     outlineColor: colors.backgrounds.outer,
   };
   if (current) write(current, red);
-  for (const cell of cells) if (cell !== current) write(cell, { pixelRange: [6, size] });
+  for (const cell of cells) {
+    if (cell !== current) write(cell, { pixelRange: [6, size] });
+  }
 }
 
 interface AgeCell {

@@ -114,8 +114,9 @@ const ITERATIONS = 40;
 function spreadBalls(balls: readonly Ball[], radius: number): Ball[] {
   const places = balls.map((ball) => ({ ...ball }));
   for (let round = 0; round < ITERATIONS; round++) {
-    for (const [i, one] of places.entries())
+    for (const [i, one] of places.entries()) {
       for (const other of places.slice(i + 1)) partBalls(one, other, radius * 2.1);
+    }
   }
   return places;
 }

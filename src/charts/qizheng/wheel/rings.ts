@@ -15,7 +15,9 @@ export function drawRings(wheel: WheelContext, rings: readonly Ring[], { dashed 
     if (!hasOutlines) continue;
     pen.circle(radius, radius === dashed ? { ...wheel.line(1.5), dash: [radius / 16, radius / 24] } : wheel.line(1.5));
   }
-  for (const [, , ...painters] of rings) for (const paint of painters) paint(wheel);
+  for (const [, , ...painters] of rings) {
+    for (const paint of painters) paint(wheel);
+  }
 }
 
 const hexOf = (opacity: number) =>

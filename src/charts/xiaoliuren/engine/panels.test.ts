@@ -24,6 +24,7 @@ test.each([
 });
 
 test('describes each palace by its own text in both schools', () => {
-  for (const lore of [daojiaPalaceLore, jiangshiPalaceLore])
+  for (const lore of [daojiaPalaceLore, jiangshiPalaceLore]) {
     for (const [name, { message }] of Object.entries(lore)) expect(message.slice(0, 2)).toBe(name);
+  }
 });
