@@ -21,15 +21,15 @@ export const currentRules = (method: Rules, store: SettingsStore = preferences):
   );
 
 /** Whether the rules in both stores give the same charts. */
-function haveSameEffect(method: Rules, ...stores: [SettingsStore, SettingsStore]) {
-  const [one, other] = stores.map((store) => {
-    const rules = currentRules(method, store);
+function haveSameEffect(method: Rules, store: SettingsStore, otherStore: SettingsStore) {
+  const activeRulesIn = (rulesStore: SettingsStore) => {
+    const rules = currentRules(method, rulesStore);
     return Object.entries(rules).filter(([key]) => !method.isInactiveRule?.(key, rules));
-  });
-  return isEqual(one, other);
+  };
+  return isEqual(activeRulesIn(store), activeRulesIn(otherStore));
 }
 
-const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+const isEqual = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 
 export const readPreference = (store: SettingsStore, key: string): PreferenceValue | undefined =>
   store.getBool(key) ?? store.getDouble(key) ?? store.getString(key) ?? store.getStringList(key);

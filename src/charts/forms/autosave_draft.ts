@@ -21,7 +21,7 @@ export function autosaveDraft(method: string, form: FormWithDraft): () => void {
   life.onEnd(unsaved.release);
   const currentDraft = () => (form.draft ? { method, entry: form.draft } : undefined);
   const start = async () => {
-    const restored = await unsaved.restore((one) => one.method === method);
+    const restored = await unsaved.restore((draft) => draft.method === method);
     if (life.ended) return;
     if (restored && !form.draft) {
       form.restoreDraft(restored.entry);

@@ -34,7 +34,9 @@ export class PersonUpsert {
 
   /** Returns the person whom this form has stored with another hour. One with another day may be a namesake. */
   storedWithOtherHour(typed: TypedBirth) {
-    return this.namesakes(typed).find((one) => one.id === this.storedId && isSameDay(one.birthDate, typed.birthTime));
+    return this.namesakes(typed).find(
+      ({ id, birthDate }) => id === this.storedId && isSameDay(birthDate, typed.birthTime),
+    );
   }
 
   /** Adds the person, or corrects one in the library. Errors are reported, but don't prevent the chart. */
@@ -55,13 +57,13 @@ export class PersonUpsert {
   }
 
   private namesakes({ name }: TypedBirth) {
-    return birthRecords.loadAll().filter((one) => one.name === name.trim());
+    return birthRecords.loadAll().filter((person) => person.name === name.trim());
   }
 
   private withSameBirth(typed: TypedBirth) {
     const { gender, birthTime } = typed;
-    return this.namesakes(typed).filter((one) => one.gender === gender && one.birthDate?.equals(birthTime));
+    return this.namesakes(typed).filter((person) => person.gender === gender && person.birthDate?.equals(birthTime));
   }
 }
 
-export const isSameDay = (one?: LocalDateTime, other?: LocalDateTime) => one?.date.dayNumber === other?.date.dayNumber;
+export const isSameDay = (a?: LocalDateTime, b?: LocalDateTime) => a?.date.dayNumber === b?.date.dayNumber;

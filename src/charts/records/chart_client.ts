@@ -41,13 +41,14 @@ function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): PersonId
  */
 function identitiesIn(record: ChartRecord): PersonIdentity[] {
   const { person } = record;
-  return (person?.name ? [person, ...(person.earlier ?? [])] : [person, birthIn(record)]).flatMap((one) => one ?? []);
+  if (person?.name) return [person, ...(person.earlier ?? [])];
+  return [person, birthIn(record)].filter((identity) => identity !== undefined);
 }
 
 /** Returns the person in the library for whom a chart was cast. */
 export function clientOf(record: ChartRecord): BirthRecord | undefined {
-  for (const one of identitiesIn(record)) {
-    const client = birthRecords.findByIdentity({ ...one, name: one.name || (record.guaZhu ?? '') });
+  for (const identity of identitiesIn(record)) {
+    const client = birthRecords.findByIdentity({ ...identity, name: identity.name || (record.guaZhu ?? '') });
     if (client) return client;
   }
   return undefined;
@@ -68,7 +69,8 @@ export function withCurrentClient(record: ChartRecord): ChartRecord {
   const client = clientOf(record);
   if (!client || isCorrectedOnOtherDevice(record, client)) return record;
   const { id, name, gender, birthDate } = client;
-  const earlier = client.former.filter((one) => birthRecords.findByIdentity(one) === client); // otherwise a twin by now
+  // An earlier identity may be that of a twin by now.
+  const earlier = client.former.filter((identity) => birthRecords.findByIdentity(identity) === client);
   const { name: key } = methodOf(record.shuShuType).personParamKeys ?? {};
   const paiPanParams = { ...record.paiPanParams, ...(key && { [key]: name }) };
   return record.copyWith({ person: { id, name, gender, birthDate, earlier }, guaZhu: name, paiPanParams });
@@ -153,5 +155,7 @@ function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
 function matchesPerson(person: PersonIdentity, chart: ChartRecord): boolean {
   const identities = identitiesIn(chart);
   if (!person.birthDate || !identities.length) return person.name !== '' && chart.guaZhu?.trim() === person.name;
-  return identities.some((one) => isSameBirthAndGender(person, one) && ['', person.name].includes(one.name));
+  return identities.some(
+    (identity) => isSameBirthAndGender(person, identity) && ['', person.name].includes(identity.name),
+  );
 }

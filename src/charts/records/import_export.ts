@@ -80,7 +80,7 @@ export async function importChartRecords(
     const before = mode === 'merge' ? stored : [];
     const all = mergeCharts(before, records);
     imported = all.size - before.length;
-    updated = before.filter((one) => all.get(one.id) !== one).length;
+    updated = before.filter((record) => all.get(record.id) !== record).length;
     return [...all.values()];
   });
   if (!saved) return importError(store.errorText('保存导入记录失败'));
@@ -94,7 +94,7 @@ export async function importChartRecords(
  * with the same charts, whichever imports first.
  */
 function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartRecord[]): Map<string, ChartRecord> {
-  const all = new Map(stored.map((one) => [one.id, one]));
+  const all = new Map(stored.map((record) => [record.id, record]));
   for (const record of records) {
     const known = all.get(record.id) ?? record;
     const isNewer = known.version === record.version ? hasNewerClient(record, known) : known.version < record.version;
