@@ -5,28 +5,24 @@ import type { ChartRecord } from './chart_record';
 import { isYearOfBirth, UNNAMED } from './record_params';
 
 /** Lists what a published chart reveals about a person. */
-export function listPersonalData({
-  guaZhu,
-  qiGuaShiXiang,
-  qiGuaTime,
-  shuShuType,
-  paiPanParams,
-}: ChartRecord): string[] {
-  const { gender = '', birthTime = '', year = '', city = '' } = methodOf(shuShuType).personParamKeys ?? {};
-  const has = (key: string) => paiPanParams[key] != null;
-  const isYearKnown = isYearOfBirth(Number(paiPanParams[year]), qiGuaTime);
-  const isBirth = paiPanParams[birthTime] === qiGuaTime.toIso();
-  const disclosed = {
-    [`姓名“${guaZhu}”`]: guaZhu && guaZhu !== UNNAMED,
-    [`事项“${qiGuaShiXiang}”`]: qiGuaShiXiang,
-    [`${isBirth ? '出生时间' : '时间'} ${qiGuaTime.minuteText}`]: true,
-    性别: has(gender) && (isYearKnown || !year || paiPanParams[gender] === '女'), // 男 is the default in forms
-    出生时间: has(birthTime) && !isBirth,
-    出生年份: isYearKnown,
-    出生地点: has(city),
-    出生地的经纬度: has('longitude') && !has(city),
-  };
-  return Object.entries(disclosed).flatMap(([text, isDisclosed]) => (isDisclosed ? text : []));
+export function listPersonalData(record: ChartRecord): string[] {
+  const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams: params } = record;
+  const keys = methodOf(shuShuType).personParamKeys ?? {};
+  const read = (key?: string) => (key === undefined ? undefined : (params[key] ?? undefined));
+  const [gender, birthTime, city] = [read(keys.gender), read(keys.birthTime), read(keys.city)];
+  const isBirth = birthTime === qiGuaTime.toIso();
+  const isYearKnown = isYearOfBirth(Number(read(keys.year)), qiGuaTime);
+  const isGenderEntered = !keys.year || isYearKnown || gender === '女'; // 男 is the default in forms
+  return [
+    !!guaZhu && guaZhu !== UNNAMED && `姓名“${guaZhu}”`,
+    !!qiGuaShiXiang && `事项“${qiGuaShiXiang}”`,
+    `${isBirth ? '出生时间' : '时间'} ${qiGuaTime.minuteText}`,
+    gender !== undefined && isGenderEntered && '性别',
+    birthTime !== undefined && !isBirth && '出生时间',
+    isYearKnown && '出生年份',
+    city !== undefined && '出生地点',
+    params.longitude != null && city === undefined && '出生地的经纬度',
+  ].filter((text) => text !== false);
 }
 
 const ANONYMOUS_NAME = '某某';
@@ -37,18 +33,17 @@ export function anonymizeRecord(record: ChartRecord): ChartRecord {
   const { name, city } = methodOf(shuShuType).personParamKeys ?? {};
   const hidden = [name, city, ...(needsPlace(record) ? [] : ['latitude', 'longitude'])];
   const client = clientOf(record);
-  const names = [guaZhu, client?.name, ...(client?.former ?? []).map((before) => before.name)].flatMap(
-    (one) => one || [],
-  );
-  names.sort((a, b) => b.length - a.length); // one may contain another
-  const replaceNames = (text: string) => names.reduce((rest, one) => rest.replaceAll(one, ANONYMOUS_NAME), text);
-  /** The parameters also contain the matter, and in old records whole charts, some of them as text. */
+  const names = [guaZhu, client?.name, ...(client?.former ?? []).map((identity) => identity.name)]
+    .filter((known): known is string => !!known)
+    .sort((a, b) => b.length - a.length); // a longer name may contain a shorter one
+  const replaceNames = (text: string) => names.reduce((rest, known) => rest.replaceAll(known, ANONYMOUS_NAME), text);
+  // The parameters also contain the matter, and in old records whole charts, some of them as text.
   const clean = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(clean);
     if (typeof value === 'string') return value === matter || value.startsWith('{') ? replaceNames(value) : value;
     if (!isObject(value)) return value;
     const entries = Object.entries(value).filter(([key]) => !hidden.includes(key));
-    return Object.fromEntries(entries.map(([key, one]) => [key, clean(one)]));
+    return Object.fromEntries(entries.map(([key, part]) => [key, clean(part)]));
   };
   return record.copyWith({
     guaZhu: undefined,
