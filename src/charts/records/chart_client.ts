@@ -8,7 +8,7 @@ import {
 } from '../../people/birth_records';
 import { methodOf } from '../methods';
 import type { ChartParams, ChartRecord } from './chart_record';
-import { BIRTH_PARAM_KEYS, genderAndYearParams, UNNAMED } from './record_params';
+import { genderAndYearParams, UNNAMED } from './record_params';
 import { ShuShuType } from './shu_shu_type';
 
 // Finds the client: the person in the library for whom a chart was cast. Its record identifies them by the person who
@@ -91,7 +91,7 @@ export const hasNewerClient = (copy: ChartRecord, saved: ChartRecord) =>
   (copy.person?.earlier?.length ?? 0) > (saved.person?.earlier?.length ?? 0) && !clientOf(saved);
 
 /** Whether a chart was cast for a birth, not for a question. */
-export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).personParamKeys === BIRTH_PARAM_KEYS;
+export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).isForBirth === true;
 
 /** Whether the chart depends on the place of birth. */
 export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
