@@ -94,7 +94,8 @@ export class QizhengChartState {
   /** Why no chart can be cast for these moments and settings. */
   get castingError(): string | undefined {
     try {
-      return this.chart && undefined;
+      void this.chart;
+      return undefined;
     } catch (error) {
       log.warn('排盘失败', error);
       return error instanceof RangeError ? OUT_OF_RANGE_MESSAGE : String(error);
