@@ -3,5 +3,5 @@ import type { RecordSummarizer } from '../records/record_params';
 export const ziweiSummary: RecordSummarizer = (params) => [
   params.text('gender'),
   params.record.guaZhu,
-  params.lastHour('ziwei_late_zishi_mode', 'current', 'current'),
+  params.lastHour({ key: 'ziwei_late_zishi_mode', early: 'current', initial: 'current' }),
 ];
