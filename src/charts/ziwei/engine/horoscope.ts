@@ -62,11 +62,7 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
     palaceNames: palaceNamesFrom(place.index),
     mutagen: mutagenStarsOfStem(stem, config),
   });
-  const periodWithStarsOf = (
-    name: HoroscopeItem['name'],
-    place: Place,
-    scope = name as PeriodScope,
-  ): HoroscopeItem => ({
+  const periodWithStarsOf = (scope: PeriodScope, place: Place, name: HoroscopeItem['name'] = scope): HoroscopeItem => ({
     ...periodOf(name, place),
     stars: horoscopeStarsOf(place.heavenlyStem, place.earthlyBranch, scope),
   });
@@ -86,7 +82,7 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
     lunarDate: lunar.text,
     solarDate: [time.year, time.month, time.day].join('-'),
     decadal: childhood
-      ? periodWithStarsOf('childhood', palaceOf(chart, childhood), 'decadal')
+      ? periodWithStarsOf('decadal', palaceOf(chart, childhood), 'childhood')
       : periodWithStarsOf('decadal', decade ? { ...decade.decadal, index: decade.index } : NOWHERE),
     age: { ...periodOf('turn', agePalace, stemKeyOf(pillars.yearPillar)), nominalAge },
     yearly: periodWithStarsOf('yearly', placeOf(year, pillars.yearPillar)),
