@@ -103,7 +103,7 @@ export class ChartOwnerSection {
     const { birthTime, place, nameAtBirthTime, name } = this;
     const day = isDifferentName(nameAtBirthTime, name) && birthTime.dateText;
     const address = this.isPreviousPlace && place.fullAddress;
-    return [day, address].flatMap((text) => text || []);
+    return [day, address].filter((text): text is string => !!text);
   }
 
   /** Whether the place wasn't entered for the current name. */

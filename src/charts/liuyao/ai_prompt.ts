@@ -49,7 +49,7 @@ function lineText(line: LiuyaoLine) {
 
 /** Only the cast hexagram has hidden lines (伏神). */
 function hiddenText({ FuShen1, FuShen2 }: LiuyaoLine, showsTwo: boolean) {
-  const hidden = [FuShen1[0], showsTwo && FuShen2[0]].flatMap((one) => one || []);
+  const hidden = [FuShen1[0], showsTwo && FuShen2[0]].filter((line) => !!line);
   const texts = hidden.map(({ LiuQin, TianGan, DiZhi, NaYin }) => `${LiuQin[0]}${TianGan}${DiZhi}·${NaYin}`);
   return texts.length > 0 ? `（伏:${texts.join('、')}）` : '';
 }

@@ -7,7 +7,9 @@ import { RecordParams } from './record_params';
 export function recordSummary(record: ChartRecord): string[] {
   const { summary } = methodOf(record.shuShuType);
   const isSolarTime = record.qiGuaTime.isSolarTime || record.paiPanParams.useTrueSolarTime === true;
-  const texts = [...summary(new RecordParams(record)), isSolarTime && '真太阳时'].flatMap((text) => text || []);
+  const texts = [...summary(new RecordParams(record)), isSolarTime && '真太阳时'].filter(
+    (text): text is string => !!text,
+  );
   return texts.length ? texts : ['查看详情'];
 }
 

@@ -49,7 +49,7 @@ export const initialDaliurenOptions: DaliurenOptions = {
 export function daliurenMethodTexts(options: { readonly [Key in keyof DaliurenOptions]?: string }): string[] {
   const { changeMethod, nobleMethod, nobleType, harmMethod, activeTime } = options;
   const texts = [changeMethod, nobleMethod, nobleType, harmMethod, activeTime && `活时(${activeTime})`];
-  return texts.flatMap((text) => text || []);
+  return texts.filter((text): text is string => !!text);
 }
 
 /** Misspelling of the third verse by old versions. */
