@@ -34,7 +34,8 @@ if (requestedFile) {
 
 /** Runs each file in its own process, so that none warms up another. */
 function runAll() {
-  for (const file of readdirSync(folder).sort()) {
+  const files = readdirSync(folder).filter((name) => name.endsWith('.ts'));
+  for (const file of files.sort()) {
     const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], { stdio: 'inherit' });
     if (status !== 0) process.exitCode = 1;
   }

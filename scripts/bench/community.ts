@@ -1,6 +1,6 @@
 import { startServer } from '../../server/server';
 import type { Benchmark } from '../bench';
-import { ensureLargeCommunity } from '../large_community';
+import { ensureLargeCommunity } from './helpers/large_community';
 
 const printed: string[] = [];
 const settings = { port: 0, dataFolder: await ensureLargeCommunity(), webFolder: 'none', hosts: {} };

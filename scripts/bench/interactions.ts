@@ -1,6 +1,6 @@
 import { ensureBrowser } from '../browsers.mjs';
-import { openThrottledPage } from '../page_times';
 import { TestBrowser } from '../test_kit/test_browser';
+import { openThrottledPage } from './helpers/page_times';
 
 /** The most frequent clicks within pages, all of which can be repeated, by the route to their page. */
 const INTERACTIONS = {

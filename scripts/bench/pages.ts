@@ -1,8 +1,8 @@
 import { availableParallelism, loadavg } from 'node:os';
 import { ensureBrowser } from '../browsers.mjs';
-import { type PageRoute, pageRoutes } from '../page_routes';
-import { type Times, timePages } from '../page_times';
 import { TestBrowser } from '../test_kit/test_browser';
+import { type PageRoute, pageRoutes } from './helpers/page_routes';
+import { type Times, timePages } from './helpers/page_times';
 
 /** Maximum milliseconds for the first and the second opening of a page, by CPU slowdown. */
 const TARGETS: [cpuSlowdown: number, first: number, again: number][] = [

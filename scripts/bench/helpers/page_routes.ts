@@ -1,4 +1,4 @@
-import { storedChart, storedPerson } from './test_kit/fixtures';
+import { storedChart, storedPerson } from '../../test_kit/fixtures';
 
 /** A page with the pages that open from it. */
 export interface PageRoute {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
+import { installPageDriver } from '../../test_kit/page_driver';
+import { PHONE, type TestBrowser } from '../../test_kit/test_browser';
 import { type PageRoute, SAMPLE_PREFERENCES } from './page_routes';
-import { installPageDriver } from './test_kit/page_driver';
-import { PHONE, type TestBrowser } from './test_kit/test_browser';
 
 /** Milliseconds from the click until the page is painted with its content, for its first and its second opening. */
 export type Times = [first: number, again: number];
