@@ -56,25 +56,16 @@ interface PalaceContents {
 export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout {
   const fontSize = fontSizeFor(size);
   const maxStarSize = Math.max(fontSize, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
-  const candidates = candidatesFor(contents, fontSize, size).map((candidate) => ({
-    candidate,
-    blocks: footerBlocksOf(contents, candidate, fontSize, size),
-  }));
-  for (const { candidate, blocks } of candidates) {
-    for (let starSize = maxStarSize; starSize >= MIN_FONT_SIZE; starSize -= FONT_SIZE_STEP) {
-      const { columns, fits } = layoutStars(candidate.stars, starSize, size, blocks);
-      if (fits) return { ...candidate, columns, starFontSize: starSize };
-    }
-  }
-  const { candidate, blocks } = candidates.at(-1)!;
-  let starSize = MIN_FONT_SIZE;
-  while (starSize > FALLBACK_FONT_SIZE && !layoutStars(candidate.stars, starSize, size, blocks).fits)
-    starSize -= FONT_SIZE_STEP;
-  return {
-    ...candidate,
-    columns: layoutStars(candidate.stars, starSize, size, blocks).columns,
-    starFontSize: starSize,
+  const layoutOf = (candidate: Candidate, maxSize: number, minSize: number) => {
+    const blocks = footerBlocksOf(contents, candidate, fontSize, size);
+    return { ...candidate, ...fitStars(candidate.stars, maxSize, minSize, size, blocks) };
   };
+  const candidates = candidatesFor(contents, fontSize, size);
+  for (const candidate of candidates) {
+    const layout = layoutOf(candidate, maxStarSize, MIN_FONT_SIZE);
+    if (layout.fits) return layout;
+  }
+  return layoutOf(candidates.at(-1)!, MIN_FONT_SIZE, FALLBACK_FONT_SIZE);
 }
 
 type Candidate = PalaceFooter & { stars: readonly VisibleStar[] };
@@ -82,7 +73,7 @@ type Candidate = PalaceFooter & { stars: readonly VisibleStar[] };
 /** Returns the contents to try, from everything to only the most important. */
 function candidatesFor({ drawing, stars, hasPeriods }: PalaceContents, fontSize: number, { width }: Size): Candidate[] {
   if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
-  const spirits = !hasPeriods || width >= 8 * fontSize + 11 ? 'column' : width >= 7 * fontSize + 13 ? 'row' : 'none';
+  const spirits = hasPeriods ? spiritsBesidePeriods(fontSize, width) : 'column';
   const ages = hasPeriods ? 0 : Math.min(Math.floor((width / fontSize - 3.6) / 1.4), 5);
   const all: Candidate = { stars, ages, spirits, hasMore: spirits === 'none' };
   const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
@@ -91,6 +82,11 @@ function candidatesFor({ drawing, stars, hasPeriods }: PalaceContents, fontSize:
   const first = stars.filter((shown) => !isLesser(shown));
   const names = first.map((shown) => ({ ...shown, hasBrightness: false }));
   return [all, short, bare, { ...bare, stars: first }, { ...bare, stars: names }];
+}
+
+function spiritsBesidePeriods(fontSize: number, width: number) {
+  if (width >= 8 * fontSize + 11) return 'column';
+  return width >= 7 * fontSize + 13 ? 'row' : 'none';
 }
 
 const isLesser = ({ star: { type }, period }: VisibleStar) =>
@@ -104,41 +100,73 @@ interface FooterBlock {
 }
 
 function footerBlocksOf(
-  { drawing, nameCount, maxAsideLength, hasPeriods, hasSeal }: PalaceContents,
+  contents: PalaceContents,
   footer: PalaceFooter,
   fontSize: number,
-  size: Size,
+  { width, height }: Size,
 ): FooterBlock[] {
-  const { width, height } = size;
-  if (drawing === '四化') {
-    const table = { from: 0, to: width, height: 0.28 * height + fontSize + LINE_GAP };
-    return hasSeal ? [table, { from: width - fontSize - 6, to: width, height: 0.6 * height }] : [table];
+  const { drawing, hasSeal } = contents;
+  if (drawing === '三合') return triadFooterBlocks(contents, footer, fontSize, width);
+  if (drawing === '飞星') {
+    const besideSeal = linesHeight(2, fontSize) + (hasSeal ? sealHeight(fontSize) : 0);
+    return [{ from: 0, to: width, height: Math.max(linesHeight(4, fontSize), besideSeal) }];
   }
-  const seal = hasSeal ? 2 * fontSize + 5 : 0;
-  const lines = (count: number) => count * (fontSize + LINE_GAP);
-  if (drawing === '飞星') return [{ from: 0, to: width, height: Math.max(lines(4), lines(2) + seal) }];
-  // In 三合, spirits and ages are on the left, the names of the palace in the middle, its stem and branch on the right.
-  const { ages, spirits, hasMore } = footer;
-  const pillar = width - PADDING - fontSize;
-  const left = (spirits === 'column' ? 3 : 0) + (ages > 0 ? 2 : 0);
-  const wraps = maxAsideLength > 0 && width < ((spirits === 'column' ? 2 : 0) + maxAsideLength + 3) * fontSize + 10;
-  const middle = nameCount + (hasPeriods ? 0 : 1) + (spirits === 'row' ? 1 : 0) + (wraps ? 1 : 0);
+  const table = { from: 0, to: width, height: 0.28 * height + fontSize + LINE_GAP };
+  return hasSeal ? [table, { from: width - fontSize - 6, to: width, height: 0.6 * height }] : [table];
+}
+
+/** Spirits and ages are on the left, the names of the palace in the middle, its stem and branch on the right. */
+function triadFooterBlocks(
+  { nameCount, maxAsideLength, hasPeriods, hasSeal }: PalaceContents,
+  { ages, spirits, hasMore }: PalaceFooter,
+  fontSize: number,
+  width: number,
+): FooterBlock[] {
+  const hasSpiritColumn = spirits === 'column';
+  const hasSpiritRow = spirits === 'row';
+  const hasAges = ages > 0;
+  const right = width - PADDING - fontSize;
+
+  const leftLines = (hasSpiritColumn ? 3 : 0) + (hasAges ? 2 : 0);
+  const leftWidth = hasAges ? right : 2.2 * fontSize;
+
+  const wraps = maxAsideLength > 0 && width < ((hasSpiritColumn ? 2 : 0) + maxAsideLength + 3) * fontSize + 10;
+  const middleLines = nameCount + (hasPeriods ? 0 : 1) + (hasSpiritRow ? 1 : 0) + (wraps ? 1 : 0);
+  const middleWidth = (hasSpiritRow ? 6.6 : Math.max(maxAsideLength + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize;
+
+  const rightHeight = linesHeight(hasMore ? 5 : 4, fontSize) + (hasSeal && !hasPeriods ? sealHeight(fontSize) : 0);
   return [
-    { from: 0, to: ages > 0 ? pillar : (spirits === 'column' ? 2.2 : 1.2) * fontSize, height: lines(left) },
-    {
-      from: pillar - (spirits === 'row' ? 6.6 : Math.max(maxAsideLength + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize,
-      to: pillar,
-      height: lines(middle),
-    },
-    { from: pillar, to: width, height: lines(hasMore ? 5 : 4) + (hasPeriods ? 0 : seal) },
+    { from: 0, to: leftWidth, height: linesHeight(leftLines, fontSize) },
+    { from: right - middleWidth, to: right, height: linesHeight(middleLines, fontSize) },
+    { from: right, to: width, height: rightHeight },
   ];
 }
+
+const linesHeight = (count: number, fontSize: number) => count * (fontSize + LINE_GAP);
+const sealHeight = (fontSize: number) => 2 * fontSize + 5;
 
 const NAME_LINES = 2;
 
 /** The lines of a star: its name, and the details below it. */
 const linesOf = ({ hasBrightness, own, opposite, mutagens }: VisibleStar) =>
   NAME_LINES + (hasBrightness ? 1 : 0) + (own || opposite ? 1 : 0) + mutagens.length;
+
+/** Lays out stars in the largest font that fits, or in the smallest if none does. */
+function fitStars(
+  stars: readonly VisibleStar[],
+  maxFontSize: number,
+  minFontSize: number,
+  size: Size,
+  blocks: readonly FooterBlock[],
+) {
+  let starFontSize = maxFontSize;
+  let layout = layoutStars(stars, starFontSize, size, blocks);
+  while (!layout.fits && starFontSize - FONT_SIZE_STEP >= minFontSize) {
+    starFontSize -= FONT_SIZE_STEP;
+    layout = layoutStars(stars, starFontSize, size, blocks);
+  }
+  return { ...layout, starFontSize };
+}
 
 /**
  * Gives each star its own column while there is space. The others go where most is left, if possible to stars of their
@@ -152,7 +180,7 @@ function layoutStars(
 ) {
   const columnWidth = COLUMN_WIDTH_EM * fontSize;
   const maxColumns = Math.max(1, Math.floor((width - PADDING) / columnWidth));
-  const heightOf = (star: VisibleStar) => linesOf(star) * (fontSize + LINE_GAP);
+  const heightOf = (star: VisibleStar) => linesHeight(linesOf(star), fontSize);
   const columns = stars.slice(0, maxColumns).map((first, i, { length }) => {
     // Moving stars are on the right.
     const x = first.period ? width - PADDING / 2 - (length - i) * columnWidth : PADDING / 2 + i * columnWidth;
