@@ -27,8 +27,9 @@ export default class HangingTestReporter implements Reporter {
   private report(log: (line: string) => void) {
     for (const [{ relativeModuleId }, { at, place }] of this.files) {
       const idleTime = Date.now() - at;
-      if (idleTime > HANG_TIMEOUT_MS)
+      if (idleTime > HANG_TIMEOUT_MS) {
         log(`No progress for ${Math.floor(idleTime / 60_000)} minutes: ${relativeModuleId}, at ${place}`);
+      }
     }
   }
 }

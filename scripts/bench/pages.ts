@@ -38,8 +38,9 @@ export async function report() {
   }
   console.log(`  ${slow.length} of ${rows.length} pages take too long`);
   const programs = Math.round(loadavg()[0]);
-  if (programs > availableParallelism())
+  if (programs > availableParallelism()) {
     console.log(`  The machine was busy with ${programs} programs at once: try again`);
+  }
 }
 
 async function bestTimes(

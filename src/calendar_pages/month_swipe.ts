@@ -119,6 +119,7 @@ function cancelSlide(strip: HTMLElement) {
 function slideIntoPlace(strip: HTMLElement, from: number) {
   cancelSlide(strip);
   strip.style.transform = '';
-  if (from && !prefersReducedMotion())
+  if (from && !prefersReducedMotion()) {
     strip.animate([{ transform: `translateX(${from}px)` }, { transform: 'none' }], SLIDE_ANIMATION);
+  }
 }

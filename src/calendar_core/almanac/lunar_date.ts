@@ -26,8 +26,9 @@ export class AlmanacLunarDate extends CalendarValue {
     const record = AlmanacLunarYear.of(year).month(month);
     if (!record) throw new RangeError(`wrong lunar year ${year} month ${month}`);
     if (!(day >= 1)) throw new RangeError('lunar day must bigger than 0');
-    if (day > record.dayCount)
+    if (day > record.dayCount) {
       throw new RangeError(`only ${record.dayCount} days in lunar year ${year} month ${month}`);
+    }
     const date = SolarDate.ofDayNumber(record.firstDayNumber + day - 1);
     return AlmanacLunarDate.ofTime(AlmanacSolarDate.of(date.year, date.month, date.day, hour, minute, second));
   }

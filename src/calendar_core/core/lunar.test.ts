@@ -76,8 +76,9 @@ test('has even months and terms since 721 BC, but for the calendar reforms that 
     const unusual: string[] = [];
     for (let day = next(first); day < END_OF_MEAN_SUN; ) {
       const length = next(day + shortest + 1) - day;
-      if (length - shortest !== 0 && length - shortest !== 1)
+      if (length - shortest !== 0 && length - shortest !== 1) {
         unusual.push(`${Math.floor((day - 1721060) / 365.2425)}: ${length} days`);
+      }
       day += length;
     }
     return unusual;

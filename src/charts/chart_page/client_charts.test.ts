@@ -33,8 +33,9 @@ function checkPages() {
 
 async function save(chart: SecondTabbarState, owner: string, note = '') {
   chart.start();
-  if (note)
+  if (note) {
     chart.notes.edit(() => JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }));
+  }
   expect(await chart.save()).toBe(true);
   expect(expectedClients.get(chart.recordId!) || owner).toBe(owner); // it doesn't replace another client's chart
   expectedClients.set(chart.recordId!, owner);

@@ -173,8 +173,9 @@ export const knowledgeEntries = DRAFTS.map(({ title, summary }, index) => ({ id:
 /** Returns a document of blocks. For an unknown id, it says that there is no content. */
 export function knowledgeArticleById(id: string): KnowledgeArticle {
   const index = knowledgeEntries.findIndex((entry) => entry.id === id);
-  if (index < 0)
+  if (index < 0) {
     return { id, title: '知识库内容', blocks: [{ id: 'block_001', position: 1, ...paragraph('暂无内容') }] };
+  }
   const { title, topic, parts } = DRAFTS[index];
   const blocks = parts.map(({ type, content }, i): KnowledgeBlock => {
     const anchor = `section-${parts.slice(0, i + 1).filter((part) => part.type === 'heading').length}`;

@@ -79,8 +79,9 @@ export const XiaoliurenInputPage = observer(function XiaoliurenInputPage({ schoo
     const { time, owner, matter } = form;
     const { first, second, third, timeType } = choices;
     const common = { qiGuaTime: time, guestInfo: owner?.name, questionData: matter };
-    if (!byNumber(choices))
+    if (!byNumber(choices)) {
       return start({ ...common, method: 'time', timeType } as DaojiaRequest, choices.school, owner);
+    }
     const typed = byThreeNumbers(choices) ? [first, second, third] : [first];
     if (typed.includes('')) return ToastService.error('请填写数字');
     return start({ ...common, method: 'number', originalNumbers: typed.map(Number) }, choices.school, owner);

@@ -313,8 +313,9 @@ test.each(RARE_PATTERNS.trim().split(/\n */))('recognizes %s, and nothing less',
     const at = (point: string, initial: string) => {
       const place = places.find((one) => one.startsWith(point) && one.includes('#') === point.includes('#'));
       const options = place?.slice(point.length) ?? '';
-      if (place && place === moved)
+      if (place && place === moved) {
         return [...(point.includes('#') ? '胃' : '丑寅')].find((one) => !options.includes(one));
+      }
       return options[column] ?? options[0] ?? initial;
     };
     const sketch = {

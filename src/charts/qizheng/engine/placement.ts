@@ -40,8 +40,9 @@ export function placeBodies(
   };
 
   if (isShown(settings, '月凌')) add('凌', longitudes.perigee);
-  if (isShown(settings, '天海冥'))
+  if (isShown(settings, '天海冥')) {
     for (const [index, longitude] of longitudes.outer.entries()) add(OUTER_PLANETS[index], longitude);
+  }
   if (isShown(settings, '升顶')) {
     add('顶', midheaven);
     add('升', ascendant);

@@ -116,8 +116,9 @@ function drawHorizonLine(projection: SkyProjection, { places, labels }: HorizonG
   }
   for (const label of labels) {
     const at = projectPlace(projection, label);
-    if (isWithinRadius(at, EDGE - 18))
+    if (isWithinRadius(at, EDGE - 18)) {
       pen.write(label.name, at, { ...fixedSizeTextStyle(10, '#ffffff', NIGHT), offsetAngle: 270 });
+    }
   }
 }
 
