@@ -34,21 +34,24 @@ const MAX_CONCURRENT = 8;
  * A request that only waits, for another host or a slow client, releases its slot: when the server has been idle for
  * `MAX_IDLE_MS` since it began, or on a busy server after `MAX_SLOT_MS` at the latest.
  */
-const [MAX_IDLE_MS, MAX_SLOT_MS] = [30, 1000];
+const MAX_IDLE_MS = 30;
+const MAX_SLOT_MS = 1000;
 
 /**
  * Limits the concurrent requests of each network, and starts them one by one: a client that sends thousands waits for its
  * own requests, and delays no other network. The clients of a network take turns.
  */
 export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHandler {
-  const [running, starting] = [new KeyedSemaphore(MAX_CONCURRENT), new KeyedSemaphore(1)];
+  const running = new KeyedSemaphore(MAX_CONCURRENT);
+  const starting = new KeyedSemaphore(1);
   return async (c, next) => {
     const client = clientOf(c);
     const network = networkOf(client);
     const release = await running.acquire(network, client);
     const releaseStart = await starting.acquire(network, client);
     await acceptPendingConnections().then(releaseStart); // so that requests of other networks don't wait for this one
-    const [utilization, start] = [performance.eventLoopUtilization(), performance.now()];
+    const utilization = performance.eventLoopUtilization();
+    const start = performance.now();
     const timer = setInterval(() => {
       const wasIdle = performance.eventLoopUtilization(utilization).idle >= MAX_IDLE_MS;
       if (wasIdle || performance.now() - start >= MAX_SLOT_MS) release();

@@ -13,7 +13,8 @@ export const countNewConnection = () => void connections++;
  * endless flood doesn't stop the work.
  */
 export async function acceptPendingConnections() {
-  for (let [round, before] = [0, -1]; connections !== before && round < MAX_ROUNDS; round++) {
+  let before = -1;
+  for (let round = 0; connections !== before && round < MAX_ROUNDS; round++) {
     before = connections;
     await nextRound();
   }

@@ -9,9 +9,11 @@ import type { HttpBindings } from '@hono/node-server';
 const MAX_PIPELINED_REQUESTS = 100;
 
 /** Chunked bodies are allowed, but not thousands of tiny chunks. Node.js 26.14 and later merge these, harmlessly. */
-const [MANY_CHUNKS, MIN_AVERAGE_BYTES] = [5000, 100];
+const MANY_CHUNKS = 5000;
+const MIN_AVERAGE_BYTES = 100;
 
-const [lastResponse, pipelinedRequests] = [new WeakMap<Socket, ServerResponse>(), new WeakMap<Socket, number>()];
+const lastResponse = new WeakMap<Socket, ServerResponse>();
+const pipelinedRequests = new WeakMap<Socket, number>();
 
 /**
  * Waits until the previous request on the connection is answered. Await it for each request as it arrives: a client that
@@ -33,7 +35,8 @@ export async function waitForPreviousResponse({ incoming, outgoing }: HttpBindin
 /** Counts chunks as they arrive. A listener on the body would take the data from its reader. */
 function limitTinyChunks(incoming: IncomingMessage) {
   const push = incoming.push.bind(incoming);
-  let [chunks, size] = [0, 0];
+  let chunks = 0;
+  let size = 0;
   incoming.push = (chunk: Buffer | null) => {
     size += chunk?.length ?? 0;
     if (++chunks > MANY_CHUNKS && size < chunks * MIN_AVERAGE_BYTES) incoming.socket.destroy();

@@ -10,7 +10,9 @@
 
 import { now } from './clock';
 
-const [MINUTE, HOUR, DAY] = [60_000, 3_600_000, 86_400_000];
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
 const MEGABYTE = 1024 * 1024;
 
 /** Whose actions are counted. Many people can share an address, so a limit by address alone has to leave room for them. */

@@ -9,7 +9,10 @@ const MAX_SHAPES = 3000;
 const MAX_NUMERIC_STRINGS = 4000;
 const NUMBER = /^"(\d|\\u003\d){1,10}$/;
 
-const [QUOTE, BACKSLASH, COLON, COMMA] = [0x22, 0x5c, 0x3a, 0x2c];
+const QUOTE = 0x22;
+const BACKSLASH = 0x5c;
+const COLON = 0x3a;
+const COMMA = 0x2c;
 const WHITESPACE = [0x20, 0x0a, 0x0d, 0x09];
 const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
@@ -28,7 +31,9 @@ export function parseJson(json: string): unknown {
 
 /** Whether a text can be parsed quickly. */
 export function isCheapToParse(json: string, maxValues = MAX_VALUES): boolean {
-  let [values, containers, shape] = [0, 0, 0];
+  let values = 0;
+  let containers = 0;
+  let shape = 0;
   const outerShapes: number[] = [];
   const shapes = new Map<string, number>(); // by the shape before the last key, and that key
   const numbers = new Set<string>();

@@ -30,10 +30,8 @@ export function followRoutes({ database, auth }: ContentServices) {
   routes.get('/follow/stats', async (c) => {
     await auth.requireSession(c);
     const userId = parseId(c.req.query('userId'));
-    const [followingCount, followersCount] = [
-      await countFollows('follower_id', userId),
-      await countFollows('followed_id', userId),
-    ];
+    const followingCount = await countFollows('follower_id', userId);
+    const followersCount = await countFollows('followed_id', userId);
     return communityResponse(c, { followingCount, followersCount });
   });
 

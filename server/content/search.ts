@@ -11,7 +11,8 @@ export function searchRoutes({ database, auth }: ContentServices) {
 
   routes.get('/posts/search', async (c) => {
     const { user } = await auth.requireSession(c);
-    const [page, size] = [integerQuery(c, 'page', 0, 20), integerQuery(c, 'size', 20, 50) || 20];
+    const page = integerQuery(c, 'page', 0, 20);
+    const size = integerQuery(c, 'size', 20, 50) || 20;
     const found = await searchPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
