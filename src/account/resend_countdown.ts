@@ -22,7 +22,8 @@ export class ResendCountdown {
   start() {
     this.stop?.();
     this.secondsLeft = RESEND_DELAY_S;
-    const [startTime, startTick] = [Date.now(), performance.now()];
+    const startTime = Date.now();
+    const startTick = performance.now();
     const elapsed = () => Math.max(Date.now() - startTime, performance.now() - startTick) / 1000;
     this.stop = this.life.every(250, () => this.update(RESEND_DELAY_S - elapsed()));
   }

@@ -77,7 +77,8 @@ export class CompletionStreamDecoder {
     if (!isObject(event)) return '';
     if (event.error) this.error = serviceErrorText(JSON.stringify(event.error));
     const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
-    const [text, reason] = [(choice?.delta ?? choice?.message)?.content, choice?.finish_reason];
+    const text = (choice?.delta ?? choice?.message)?.content;
+    const reason = choice?.finish_reason;
     if (reason && reason !== 'null') this.finish(String(reason)); // some services send null as a string
     return typeof text === 'string' ? this.skipReasoning(text) : '';
   }

@@ -2,7 +2,8 @@
 const LONG_TEXT_BYTES = 10_000;
 const CHUNK_BYTES = 4_000_000;
 const [QUOTE, BACKSLASH] = codesOf('"\\');
-const [OPENING, CLOSING] = [codesOf('{['), codesOf('}]')];
+const OPENING = codesOf('{[');
+const CLOSING = codesOf('}]');
 
 /** Position of a string that was left in the file, including its quotation marks. */
 type TextRange = [start: number, end: number];
@@ -13,7 +14,8 @@ type TextRange = [start: number, end: number];
  */
 export async function readLargeJson(file: Blob): Promise<unknown> {
   const parts: BlobPart[] = [];
-  let [depth, partStart] = [0, 0];
+  let depth = 0;
+  let partStart = 0;
   let textStart: number | undefined;
   let isEscaped = false;
   for (let chunkStart = 0; chunkStart < file.size; chunkStart += CHUNK_BYTES) {

@@ -63,6 +63,6 @@ export class AudioPlayer {
 
 /** Formats minutes and seconds, without hours. */
 export function formatMinutesSeconds(seconds: number): string {
-  const [minutes, rest] = [Math.floor(seconds / 60) % 60, Math.floor(seconds) % 60];
-  return [minutes, rest].map(twoDigits).join(':');
+  const minutes = Math.floor(seconds / 60) % 60;
+  return `${twoDigits(minutes)}:${twoDigits(Math.floor(seconds) % 60)}`;
 }

@@ -30,13 +30,10 @@ export const TERMS_ID = 'terms';
 function replacePrerenderedTerms(text: HTMLElement) {
   const prerendered = document.getElementById(TERMS_ID);
   if (!prerendered) return;
-  const [before, now] = [prerendered.querySelector(`.${styles.text}`)!, text].map((element) => ({
-    scrolled: element.parentElement!,
-    buttons: [...element.closest('[role="dialog"]')!.querySelectorAll('button')],
-  }));
-  now.scrolled.scrollTop = before.scrolled.scrollTop;
+  text.parentElement!.scrollTop = prerendered.querySelector(`.${styles.text}`)!.parentElement!.scrollTop;
+  const pressed = [...prerendered.querySelectorAll('button')].findIndex((button) => button.ariaBusy);
   prerendered.remove();
-  now.buttons[before.buttons.findIndex(({ ariaBusy }) => ariaBusy)]?.click();
+  text.closest('[role="dialog"]')!.querySelectorAll('button')[pressed]?.click();
 }
 
 /** Can only be closed by agreeing, or by leaving the application. */

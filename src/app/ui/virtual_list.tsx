@@ -41,7 +41,8 @@ export function VirtualList<T>(props: VirtualListProps<T>) {
   });
 
   const rows = virtual.getVirtualItems();
-  const [from, to] = [columns * (rows[0]?.index ?? 0), columns * ((rows.at(-1)?.index ?? -1) + 1)];
+  const from = columns * (rows[0]?.index ?? 0);
+  const to = columns * ((rows.at(-1)?.index ?? -1) + 1);
 
   return (
     <div ref={list} className={styles.list} style={{ '--height': `${virtual.getTotalSize()}px` }}>

@@ -33,11 +33,12 @@ function hasStyle(state: EditorState, name: InlineStyle): boolean {
   const { from, to, empty } = state.selection;
   const mark = schema.marks[name];
   if (empty) return Boolean(mark.isInSet(marksAtCaret(state)));
-  let [some, all] = [false, true];
+  let hasText = false;
+  let isEverywhere = true;
   state.doc.nodesBetween(from, to, (node) => {
     if (!node.isText) return;
-    some = true;
-    all &&= Boolean(mark.isInSet(node.marks));
+    hasText = true;
+    isEverywhere &&= Boolean(mark.isInSet(node.marks));
   });
-  return some && all;
+  return hasText && isEverywhere;
 }

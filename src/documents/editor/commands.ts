@@ -118,7 +118,8 @@ export const removeSelectedBlocks =
   (direction: 1 | -1 = 1): Command =>
   (state, dispatch) => {
     const { doc, tr } = state;
-    const [{ start }, end] = [selectedBlock(state), endOfSelection(state)];
+    const { start } = selectedBlock(state);
+    const end = endOfSelection(state);
     if (end - start === doc.content.size) tr.replaceWith(start, end, toNode(emptyParagraph()));
     else tr.delete(start, end);
     dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(start), direction)).scrollIntoView());
@@ -176,13 +177,17 @@ export const REMOTE_CHANGE = 'remote change';
 /** Replaces the blocks that differ from another document. The caret stays in its block. */
 export function applyDiff(state: EditorState, other: Node): Transaction {
   const { doc, tr, selection } = state;
-  const [before, after] = [doc.children, other.children];
+  const before = doc.children;
+  const after = other.children;
   const minLength = Math.min(before.length, after.length);
-  let [first, last] = [0, 0]; // numbers of equal blocks at the start and at the end
-  while (first < minLength && before[first].eq(after[first])) first++;
-  while (last < minLength - first && before.at(-1 - last)!.eq(after.at(-1 - last)!)) last++;
-  const [from, to] = [first, before.length - last].map((index) => doc.resolve(0).posAtIndex(index));
-  tr.replaceWith(from, to, after.slice(first, after.length - last));
+  let equalAtStart = 0;
+  let equalAtEnd = 0;
+  while (equalAtStart < minLength && before[equalAtStart].eq(after[equalAtStart])) equalAtStart++;
+  const maxAtEnd = minLength - equalAtStart;
+  while (equalAtEnd < maxAtEnd && before.at(-1 - equalAtEnd)!.eq(after.at(-1 - equalAtEnd)!)) equalAtEnd++;
+  const from = doc.resolve(0).posAtIndex(equalAtStart);
+  const to = doc.resolve(0).posAtIndex(before.length - equalAtEnd);
+  tr.replaceWith(from, to, after.slice(equalAtStart, after.length - equalAtEnd));
   const { node, start } = selectedBlock(state);
   tr.doc.forEach((block, position) => {
     const hasCaret = block.isTextblock && block.attrs.id === node.attrs.id && start >= from && start < to;
