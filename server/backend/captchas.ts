@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
+import { ERROR_CODES } from '../../src/app/net/error_codes';
 import { now } from '../clock';
 import type { Database } from '../database';
 import { ApiError } from './http';
@@ -26,7 +27,8 @@ export class Captchas {
 
   async verify(id: string, answer: string) {
     const captcha = await this.database.deleteFrom('captchas').where('id', '=', id).returningAll().executeTakeFirst();
-    if (!captcha || captcha.until < now()) throw new ApiError(11, '图形验证码已过期，请重新获取');
-    if (answer.trim().toLowerCase() !== captcha.text) throw new ApiError(29, '图形验证码错误，请检查后重试');
+    if (!captcha || captcha.until < now()) throw new ApiError(ERROR_CODES.codeExpired, '图形验证码已过期，请重新获取');
+    if (answer.trim().toLowerCase() !== captcha.text)
+      throw new ApiError(ERROR_CODES.wrongCode, '图形验证码错误，请检查后重试');
   }
 }

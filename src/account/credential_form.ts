@@ -1,4 +1,5 @@
 import { ApiException } from '../app/net/api_response';
+import { ERROR_CODES } from '../app/net/error_codes';
 import { errorText, showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
@@ -17,14 +18,14 @@ const NORMALIZERS: Partial<Record<CredentialFieldName, (text: string) => string>
 
 /** The fields that are invalid, by error code of the back end. */
 const FIELD_BY_ERROR_CODE: Record<number, CredentialFieldName> = {
-  11: 'code',
-  12: 'code',
-  28: 'code',
-  29: 'code',
-  20: 'phone',
-  21: 'phone',
-  22: 'oldPassword',
-  23: 'password',
+  [ERROR_CODES.codeExpired]: 'code',
+  [ERROR_CODES.codeUsed]: 'code',
+  [ERROR_CODES.secondCodeSent]: 'code',
+  [ERROR_CODES.wrongCode]: 'code',
+  [ERROR_CODES.phoneTaken]: 'phone',
+  [ERROR_CODES.phoneUnknown]: 'phone',
+  [ERROR_CODES.wrongPassword]: 'oldPassword',
+  [ERROR_CODES.weakPassword]: 'password',
 };
 
 /** The values and errors of a form for phone numbers and passwords. */

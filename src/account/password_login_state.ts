@@ -1,5 +1,6 @@
 import type { JsonObject } from '../app/json';
 import { ApiException } from '../app/net/api_response';
+import { ERROR_CODES } from '../app/net/error_codes';
 import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
@@ -9,8 +10,6 @@ import { AuthService } from './auth_service';
 import { checkPasswordStrength, loginPasswordError } from './form_validation';
 import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
-
-const WEAK_PASSWORD_ERROR = 23;
 
 /** Lets the user complete a registration. Resolves to the login data, or undefined if they cancel. */
 type OpenRegistrationDialog = (phone: string, password: string) => Promise<JsonObject | undefined>;
@@ -56,7 +55,7 @@ export class PasswordLoginPageState {
   }
 
   private handleError(error: unknown) {
-    const isWeak = error instanceof ApiException && error.code === WEAK_PASSWORD_ERROR;
+    const isWeak = error instanceof ApiException && error.code === ERROR_CODES.weakPassword;
     this.passwordError = isWeak ? checkPasswordStrength(this.password) || error.message : '';
     if (isWeak) this.phone.error = '该手机号尚未注册'; // a mistyped number must not look like a wrong password
     if (!this.passwordError) showErrorByCode(error);

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { ApiException } from '../app/net/api_response';
+import { ERROR_CODES } from '../app/net/error_codes';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { pickOption } from '../app/shell/dialogs';
@@ -19,7 +20,6 @@ import { phoneError } from './form_validation';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 import { WechatBindService } from './wechat_service';
 
-const ALREADY_BOUND_ERROR_CODE = 4009;
 const ALREADY_BOUND = `该微信账号已被其他账号绑定
 
 可能原因：
@@ -73,8 +73,8 @@ export class WechatBindingState {
     } catch (error) {
       const isTaken =
         error instanceof ApiException &&
-        (error.code === ALREADY_BOUND_ERROR_CODE || /已绑定|已被其他用户绑定/.test(error.message));
-      throw isTaken ? new ApiException(ALREADY_BOUND_ERROR_CODE, ALREADY_BOUND) : error;
+        (error.code === ERROR_CODES.wechatTaken || /已绑定|已被其他用户绑定/.test(error.message));
+      throw isTaken ? new ApiException(ERROR_CODES.wechatTaken, ALREADY_BOUND) : error;
     }
   }
 

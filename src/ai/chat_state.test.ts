@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SESSION_EXPIRED } from '../app/net/api_response';
+import { ERROR_CODES } from '../app/net/error_codes';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
 import { ChartRecord } from '../charts/records/chart_record';
@@ -137,7 +137,7 @@ const rejectWith =
 
 test.each([
   ['the network fails', () => Promise.reject(new TypeError()), '发生了网络错误，请检查网络连接。', true],
-  ['the session has expired', rejectWith('expired', SESSION_EXPIRED), '登录已失效，问题没有送达', true],
+  ['the session has expired', rejectWith('expired', ERROR_CODES.sessionExpired), '登录已失效，问题没有送达', true],
   ['the service is busy', rejectWith('AI 服务正忙，请稍后再试'), 'AI 服务正忙，请稍后再试', true],
   ['the service fails', rejectWith('Bad gateway'), '抱歉，我遇到了问题，请稍后再试。', true],
   ['the conversation is too long', rejectWith('对话太长，请开始新对话'), '对话太长，请开始新对话', false],

@@ -1,7 +1,8 @@
 import { runInAction } from 'mobx';
 import type { JsonObject } from '../app/json';
 import { log } from '../app/log';
-import { ApiException, SESSION_EXPIRED } from '../app/net/api_response';
+import { ApiException } from '../app/net/api_response';
+import { ERROR_CODES } from '../app/net/error_codes';
 import { containsChinese } from '../app/net/error_text';
 import { isConnectionLost, withRetry } from '../app/net/retry';
 import { observe } from '../app/observe';
@@ -221,7 +222,7 @@ const showToast = (text: string, type: 'success' | 'info' | 'warning') =>
 
 function answerErrorText(error: unknown, hasPartialAnswer: boolean) {
   // The user still sees this after signing in again, and can then resend the question.
-  if (error instanceof ApiException && error.code === SESSION_EXPIRED) return '登录已失效，问题没有送达';
+  if (error instanceof ApiException && error.code === ERROR_CODES.sessionExpired) return '登录已失效，问题没有送达';
   const { message } = error as Error;
   if (containsChinese(message)) return message;
   if (hasPartialAnswer) return '回答中断了，请重试';

@@ -1,8 +1,5 @@
 import { isObject, type JsonObject } from '../json';
 
-/** Error code for a user who has to sign in again. */
-export const SESSION_EXPIRED = 4003;
-
 /** An error reported by the back end, or by a check before anything was sent. */
 export class ApiException extends Error {
   constructor(

@@ -5,7 +5,7 @@ import { session } from '../stores/session_store';
 import { TokenStorage } from '../stores/token_storage';
 import { ToastService } from '../ui/toast';
 import type { ApiRequest, RawResponse } from './api_request';
-import { SESSION_EXPIRED } from './api_response';
+import { ERROR_CODES } from './error_codes';
 import { describeToken } from './token_log';
 
 /** The session is over, and the user has to sign in again. */
@@ -40,7 +40,7 @@ export class AuthInterceptor {
     // The user signed out or in again meanwhile, perhaps in another tab: the response belongs to no session.
     if (TokenStorage.refreshToken !== refreshToken) return TokenStorage.accessToken !== undefined;
     if (!isObject(body)) return false;
-    if (body.code === SESSION_EXPIRED) return endSession(sessionErrorText(String(body.msg ?? '')));
+    if (body.code === ERROR_CODES.sessionExpired) return endSession(sessionErrorText(String(body.msg ?? '')));
     const data = isObject(body.data) ? body.data : {};
     const newAccess = data.access_token ?? body.access_token;
     const newRefresh = data.refresh_token ?? body.refresh_token;

@@ -1,17 +1,18 @@
 import { ToastService } from '../ui/toast';
 import { ApiException } from './api_response';
+import { ERROR_CODES } from './error_codes';
 
 const CODE_TEXTS: Record<number, string> = {
-  10: '发送频率过高，请稍后再试',
-  11: '验证码已过期，请重新获取',
-  12: '验证码无效，请重新获取',
-  29: '验证码错误，请检查后重试',
-  20: '该手机号已被使用',
-  21: '未找到该手机号',
-  22: '密码错误',
-  23: '密码强度不足',
-  24: '登录失败，请重试',
-  25: '登录已过期，请重新登录',
+  [ERROR_CODES.codeJustSent]: '发送频率过高，请稍后再试',
+  [ERROR_CODES.codeExpired]: '验证码已过期，请重新获取',
+  [ERROR_CODES.codeUsed]: '验证码无效，请重新获取',
+  [ERROR_CODES.wrongCode]: '验证码错误，请检查后重试',
+  [ERROR_CODES.phoneTaken]: '该手机号已被使用',
+  [ERROR_CODES.phoneUnknown]: '未找到该手机号',
+  [ERROR_CODES.wrongPassword]: '密码错误',
+  [ERROR_CODES.weakPassword]: '密码强度不足',
+  [ERROR_CODES.loginFailed]: '登录失败，请重试',
+  [ERROR_CODES.loginExpired]: '登录已过期，请重新登录',
   401: '未登录或登录已过期',
   403: '没有权限执行此操作',
   404: '资源不存在',
