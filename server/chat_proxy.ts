@@ -6,10 +6,10 @@ import {
   CONTEXT_LENGTH_EXCEEDED,
   CompletionStreamDecoder,
   SERVICE_BUSY,
-  SERVICE_ERROR,
   serviceErrorText,
 } from '../src/ai/completion_stream';
-import { isObject, type JsonObject } from '../src/app/json';
+import { isObject, type JsonObject, requireObject } from '../src/app/json';
+import { ApiResponse } from '../src/app/net/api_response';
 import { answerToEventStream, relayAnswer } from './answer_stream';
 import { ApiError, limitBody, readBody, toServerError } from './backend/http';
 import { limitLargeBodies } from './large_bodies';
@@ -19,7 +19,6 @@ import type { ChatService } from './settings';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
-const SUCCESS = [0, 1, 200, 201];
 
 /** The options of a question that are forwarded to the service. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
@@ -47,11 +46,11 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
 
   /** Authenticates before the body is read: slow bodies of unauthenticated clients would delay other requests. */
   const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
-    const profile = await fetchProfile(c);
-    const { code, msg = '', data } = (await profile.json()) as ProfileResponse;
-    if (!SUCCESS.includes(code)) throw new ApiError(code, msg);
-    const user = data?.user_profile ?? data?.profile ?? data; // the format depends on the back end
-    c.set('user', String(user?.id ?? user?.user_id));
+    const body = requireObject(await (await fetchProfile(c)).json());
+    const { isSuccess, code, message, data } = ApiResponse.fromJson(body, (value) => (isObject(value) ? value : {}));
+    if (!isSuccess) throw new ApiError(code, message);
+    const profile = [data?.user_profile, data?.profile, data].find(isObject); // the format depends on the back end
+    c.set('user', String(profile?.id ?? profile?.user_id));
     await next();
   });
   const limitBodies = limitLargeBodies((c) => c.get('user'));
@@ -76,12 +75,6 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
   routes.all('*', (c) => errorResponse(c, { code: 404, message: '地址不存在' }));
   routes.onError((error, c) => errorResponse(c, error instanceof ApiError ? error : toServerError(c, error)));
   return routes;
-}
-
-interface ProfileResponse {
-  code: number;
-  msg?: string;
-  data?: JsonObject & { user_profile?: JsonObject; profile?: JsonObject };
 }
 
 /** Reports an error in the format of our own back end and in that of the protocol. */
@@ -119,11 +112,11 @@ async function forwardQuestion(
 ) {
   const { signal } = c.req.raw;
   let lastActivity = performance.now();
-  const fail = async (reason: string, apiError: ApiError, isAborted = signal.aborted) => {
-    if (isAborted && performance.now() - lastActivity < SERVICE_TIMEOUT_MS) return apiError; // aborted by the user
+  const reportFailure = async (reason: string, isAborted = signal.aborted) => {
+    const isStoppedByUser = isAborted && performance.now() - lastActivity < SERVICE_TIMEOUT_MS;
+    if (isStoppedByUser) return;
     log(`The AI service ${host} ${reason}`);
     await onFailure();
-    return apiError;
   };
   const response = await fetch(`${host}/chat/completions`, {
     method: 'POST',
@@ -132,7 +125,8 @@ async function forwardQuestion(
     signal,
     redirect: 'error',
   }).catch(async (error) => {
-    throw await fail(`does not respond: ${describeError(error)}`, new ApiError(502, 'AI 服务暂时无法连接，请稍后再试'));
+    await reportFailure(`does not respond: ${describeError(error)}`);
+    throw new ApiError(502, 'AI 服务暂时无法连接，请稍后再试');
   });
   const isStream = response.ok && question.stream === true && !/json/.test(response.headers.get('Content-Type') ?? '');
   if (isStream && response.body) {
@@ -140,23 +134,25 @@ async function forwardQuestion(
       lastActivity = performance.now();
     };
     const onIncomplete = (reason: string, isAborted?: boolean) =>
-      fail(`ended its answer early: ${reason}`, INVALID_ANSWER, isAborted);
+      reportFailure(`ended its answer early: ${reason}`, isAborted);
     return eventStreamResponse(relayAnswer(response.body, onActivity, onIncomplete));
   }
 
   const text = await response.text().catch(describeError);
-  if (!response.ok) throw await fail(`responded with status ${response.status}`, toApiError(response.status, text));
+  if (!response.ok) {
+    await reportFailure(`responded with status ${response.status}`);
+    throw toApiError(response.status, text);
+  }
   const events = answerToEventStream(text);
-  if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim())
-    throw await fail('returned an empty answer', toApiError(response.status, text));
-  return question.stream === true
-    ? eventStreamResponse(events)
-    : c.body(text, 200, { ...NO_STORE, 'Content-Type': JSON_TYPE });
+  if (!new CompletionStreamDecoder().decode(Buffer.from(events)).trim()) {
+    await reportFailure('returned an empty answer');
+    throw toApiError(response.status, text);
+  }
+  if (question.stream === true) return eventStreamResponse(events);
+  return c.body(text, 200, { ...NO_STORE, 'Content-Type': 'application/json' });
 }
 
-const INVALID_ANSWER = new ApiError(502, SERVICE_ERROR);
 const NO_STORE = { 'Cache-Control': 'no-store' };
-const JSON_TYPE = 'application/json';
 
 const eventStreamResponse = (body: BodyInit) =>
   new Response(body, {
@@ -170,11 +166,9 @@ const eventStreamResponse = (body: BodyInit) =>
 function toApiError(status: number, reason: string) {
   if (status === 401 || status === 403) return new ApiError(502, 'AI 助手暂时无法使用，请稍后再试');
   if (status === 402) return new ApiError(429, 'AI 服务的额度已用完，请稍后再试');
-  const message =
-    status === 413
-      ? CONTEXT_LENGTH_EXCEEDED
-      : [429, 503, 529].includes(status)
-        ? SERVICE_BUSY
-        : serviceErrorText(reason);
-  return new ApiError(message === CONTEXT_LENGTH_EXCEEDED ? 413 : message === SERVICE_BUSY ? 429 : 502, message);
+  if (status === 413) return new ApiError(413, CONTEXT_LENGTH_EXCEEDED);
+  if ([429, 503, 529].includes(status)) return new ApiError(429, SERVICE_BUSY);
+  const message = serviceErrorText(reason);
+  if (message === CONTEXT_LENGTH_EXCEEDED) return new ApiError(413, message);
+  return new ApiError(message === SERVICE_BUSY ? 429 : 502, message);
 }
