@@ -27,7 +27,7 @@ const ROLES = [
 /** Names and roles. Empty unless names are configured for the build. */
 export const CONTRIBUTORS: Contributor[] = config.contributors
   .slice(0, ROLES.length)
-  .map((name: string, i: number) => ({ name, role: ROLES[i] }));
+  .map((name, i) => ({ name, role: ROLES[i] }));
 
 /** 鸣谢清单 */
 export function CreditsPage() {
