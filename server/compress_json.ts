@@ -13,9 +13,10 @@ export const compressJson: MiddlewareHandler = async (c, next) => {
   if (!headers.get('Content-Type')?.startsWith('application/json')) return;
   headers.set('Vary', 'Accept-Encoding');
   if (!/\bgzip\b/.test(c.req.header('Accept-Encoding') ?? '')) return;
-  const text = Buffer.from(await c.res.arrayBuffer());
-  const isWorthIt = text.length >= MIN_BYTES;
-  const body = !isWorthIt ? text : text.length < MAX_SYNC_BYTES ? gzipSync(text) : await gzipAsync(text);
-  if (isWorthIt) headers.set('Content-Encoding', 'gzip');
+  let body: Buffer = Buffer.from(await c.res.arrayBuffer());
+  if (body.length >= MIN_BYTES) {
+    body = body.length < MAX_SYNC_BYTES ? gzipSync(body) : await gzipAsync(body);
+    headers.set('Content-Encoding', 'gzip');
+  }
   c.res = new Response(new Uint8Array(body), { status, headers });
 };

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { config } from '../app/config';
 import { openPage } from '../app/shell/open';
 import { Page } from '../app/shell/page';
@@ -23,7 +23,7 @@ interface ToolEntry {
   description: string;
   icon: IconName;
   phoneOnly?: boolean;
-  page?: React.ReactNode;
+  page?: ReactNode;
   /** Opens the tool if it isn't a plain page. */
   open?: () => Promise<unknown>;
 }
