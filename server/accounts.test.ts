@@ -274,8 +274,9 @@ test('says why it rejects what a user enters', async () => {
     '请不要用手机号或生日作密码，容易被猜中': setPassword(passwords('138060')),
     '这个密码太常见，容易被猜中': setPassword(passwords('abcabc')),
   };
-  for (const [reason, [method, path, body]] of Object.entries(requests))
+  for (const [reason, [method, path, body]] of Object.entries(requests)) {
     expect((await backend.request(method, path, body, access_token)).msg).toBe(reason);
+  }
   const birthday = await backend.request(...setPassword(passwords('19900501')), access_token);
   expect(birthday.msg).toMatch(/生日/);
 });

@@ -51,8 +51,9 @@ export function relayAnswer(
       // Data after the end or an error is still relayed, but no longer evaluated.
       if (!isOver && (done || answer.isDone || answer.error)) {
         isOver = true;
-        if (!answer.isDone || !hasText)
+        if (!answer.isDone || !hasText) {
           await onIncomplete(failure ?? answer.error ?? (hasText ? 'incomplete' : 'empty'));
+        }
       }
       if (chunk.length) controller.enqueue(chunk);
       if (failure) controller.enqueue(CONNECTION_LOST_EVENT);

@@ -21,8 +21,9 @@ export function builtInBackend(services: Services) {
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
   const accounts = [accountRoutes, credentialRoutes, wechatBindingRoutes, productRoutes];
-  for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes])
+  for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes]) {
     routes.route('/', routesOf(services));
+  }
   routes.all('*', (c) => errorResponse(c, new ApiError(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof ApiError) return errorResponse(c, error);

@@ -48,8 +48,9 @@ test('answers any client of the protocol, with and without streaming', async () 
   });
 
   const chunks: (string | null | undefined)[] = [];
-  for await (const { choices } of await client.chat.completions.create({ model: 'another', messages, stream: true }))
+  for await (const { choices } of await client.chat.completions.create({ model: 'another', messages, stream: true })) {
     chunks.push(choices[0].delta.content);
+  }
   expect(chunks).toEqual(['宜', '出行。']);
   expect(chat.questions.at(-1)).toMatchObject({
     ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', stream: true, messages },
@@ -229,8 +230,9 @@ test('limits each user separately, and counts only answered questions', async ()
   await ask(anna.access_token);
   await expect(ask(anna.access_token)).rejects.toThrow('提问过于频繁');
   // These mean no limit, so they are no daily suggestions.
-  for (const max_tokens of [null, 0, -1])
+  for (const max_tokens of [null, 0, -1]) {
     await expect(ask(anna.access_token, { max_tokens })).rejects.toThrow('提问过于频繁');
+  }
   await ask(bert.access_token);
   await limited.stop();
 });

@@ -98,8 +98,9 @@ function parseQuestion(body: JsonObject): JsonObject {
 function textMessage(message: unknown) {
   const { role, content } = isObject(message) ? message : {};
   const parts = Array.isArray(content) ? content.map((part) => part?.type === 'text' && part.text) : [content];
-  if (typeof role !== 'string' || !parts.every((part) => typeof part === 'string'))
+  if (typeof role !== 'string' || !parts.every((part) => typeof part === 'string')) {
     throw new ApiError(400, '只能发送文字');
+  }
   return { role, content: parts.join('\n') };
 }
 

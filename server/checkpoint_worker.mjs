@@ -23,7 +23,8 @@ parentPort.on('message', async (command) => {
   }
   file.pragma('wal_checkpoint(PASSIVE)'); // doesn't block writers
   if (command === 'truncate') truncate();
-  if (command === 'truncateFully')
+  if (command === 'truncateFully') {
     for (let attempt = 0; attempt < MAX_ATTEMPTS && !truncate(); attempt++) await pause(250);
+  }
   parentPort.postMessage('done');
 });

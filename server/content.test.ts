@@ -165,9 +165,9 @@ test('describes a post, its comments and what its author gets to know of them', 
   const comment = await commentBy(reader, '好');
   const reply = await commentBy(author, '谢', comment.id);
   await reader.request('POST', `/follow/${author.id}`);
-  for (const type of ['like', 'follow', 'favorite'])
+  for (const type of ['like', 'follow', 'favorite']) {
     await reader.request('POST', `/notifications/${type}?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
-
+  }
   const time = expect.stringMatching(ISO_TIME);
   const [authorInfo, readerInfo] = [
     { id: author.id, nickname, avatar },
@@ -752,8 +752,9 @@ test('says why it rejects what a user writes', async () => {
     参数错误或分类不存在: ['POST', `/content/posts/${own}/categories`, { category_ids: [99] }],
     名称需为1至: ['POST', '/content/favorite-folders', { name: ' ' }],
   };
-  for (const [reason, request] of Object.entries(requests))
+  for (const [reason, request] of Object.entries(requests)) {
     expect((await author.request(...request)).message).toContain(reason);
+  }
 });
 
 test('requires a session to read or write, and rejects malicious documents', async () => {

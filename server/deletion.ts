@@ -26,8 +26,9 @@ const POST_REFERENCES = [
 
 /** Deletes all interactions with a post. Popular posts have so many that a single statement would block other requests. */
 export async function deletePostInteractions(database: Database, id: string) {
-  for (const [table, column, key] of POST_REFERENCES)
+  for (const [table, column, key] of POST_REFERENCES) {
     await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
+  }
   await purgeComments(database, sql`post_id = ${id}`);
 }
 
@@ -79,8 +80,9 @@ async function deleteUserData(database: Database, id: number) {
       await deletePostInteractions(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
-    for (const [table, column, key] of USER_REFERENCES)
+    for (const [table, column, key] of USER_REFERENCES) {
       await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
+    }
     await deleteLikesAndReplies(database, id);
     await purgeComments(database, sql`user_id = ${id}`);
     const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();

@@ -69,7 +69,8 @@ test('times out only uploads that are being received, not those that wait for th
     return Object.assign(new EventEmitter(), { socket }) as unknown as IncomingMessage;
   });
   const timeouts = () => uploads.map(({ socket }) => socket.timeout! / 1000);
-  for (const upload of uploads) void queueBody(upload, 'anna', () => new Promise((resolve) => finish.push(resolve)));
+  const receive = () => new Promise<void>((resolve) => finish.push(resolve));
+  for (const upload of uploads) void queueBody(upload, 'anna', receive);
   await settle();
   expect(timeouts()).toEqual([60, 60, 60, 60, 0, 0]);
   uploads[0].socket.setTimeout(5000); // of the response, while the connection is kept alive

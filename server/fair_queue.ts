@@ -61,7 +61,10 @@ export class FairQueue {
 
   private next() {
     const [first] = this.pending;
-    if (!first) return void this.running--;
+    if (!first) {
+      this.running--;
+      return;
+    }
     const [client, queue] = first;
     this.pending.delete(client);
     const start = queue.shift()!;

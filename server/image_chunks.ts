@@ -55,8 +55,9 @@ function* jpegChunks(jpeg: Buffer) {
 
 /** Yields only chunks before the pixels: the library reads no others. */
 function* pngChunks(png: Buffer) {
-  for (let offset = 8; offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT'; offset = chunkEnd(png, offset))
+  for (let offset = 8; offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT'; offset = chunkEnd(png, offset)) {
     yield offset;
+  }
 }
 
 const chunkType = (png: Buffer, offset: number) => png.toString('latin1', offset + 4, offset + 8);

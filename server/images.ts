@@ -60,8 +60,9 @@ function rejectCorrupt(): never {
 
 /** Returns the dimensions of an image, and the part of it that the library may read. */
 async function inspect(upload: Buffer) {
-  if (countChunks(upload, MAX_CHUNKS) > MAX_CHUNKS)
+  if (countChunks(upload, MAX_CHUNKS) > MAX_CHUNKS) {
     throw new ApiError(400, `图片帧数或附加信息过多，动图最多 ${MAX_FRAMES} 帧`);
+  }
   const image = stripTextChunks(upload);
   const { autoOrient, pages: frames = 1, isProgressive, format } = await sharp(image).metadata().catch(rejectCorrupt);
   if (frames > MAX_FRAMES) throw new ApiError(400, `动图有 ${frames} 帧，最多 ${MAX_FRAMES} 帧`);

@@ -10,7 +10,7 @@ const INACTIVITY_TIMEOUT_MS = 60_000;
 /** Limits how many large bodies each sender uploads at once: they take memory, and CPU time while they arrive. */
 export function createBodyQueue() {
   const semaphore = new KeyedSemaphore(MAX_CONCURRENT);
-  return async (incoming: IncomingMessage, sender: string | number, receive: () => Promise<void>) => {
+  return async (incoming: IncomingMessage, sender: string | number, receive: () => Promise<unknown>) => {
     const { socket } = incoming; // unavailable after an abort
     const release = await semaphore.acquire(String(sender));
     socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a lost connection may never close, and would occupy its slot

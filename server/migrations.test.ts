@@ -19,8 +19,9 @@ function createEarlyDatabase(dataFolder: string) {
   const version = 10;
   const file = new Sqlite(join(dataFolder, 'lumivar.db'));
   file.pragma('synchronous = OFF');
-  for (const migration of migrations.slice(0, version))
+  for (const migration of migrations.slice(0, version)) {
     file.exec(typeof migration === 'string' ? migration : migration.sqlite);
+  }
   const insert = (table: string, ...values: (string | number | Buffer | null)[]) =>
     file.prepare(`INSERT INTO ${table} VALUES (${values.map(() => '?')})`).run(...values);
   const addUser = file.prepare(
@@ -30,8 +31,9 @@ function createEarlyDatabase(dataFolder: string) {
   const blocks = [{ type: 'image', content: { url: '/files/content/shown' } }];
   insert('posts', 1, 'post', 1, '旧文', '', '', '[]', null, 0, 1, 1, 1);
   insert('post_documents', 'post', JSON.stringify({ blocks }));
-  for (const path of ['shown', 'unused'])
+  for (const path of ['shown', 'unused']) {
     insert('files', path, 'post', 1, null, 'image/png', Buffer.alloc(600_000, path));
+  }
   for (const [id, parent, deletedAt] of [
     [1, null, null],
     [2, null, null],

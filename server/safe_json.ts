@@ -41,7 +41,9 @@ export function isCheapToParse(json: string, maxValues = MAX_VALUES): boolean {
     const code = json.charCodeAt(i);
     if (code === QUOTE) {
       const start = i;
-      for (i++; i < json.length && json.charCodeAt(i) !== QUOTE; i++) if (json.charCodeAt(i) === BACKSLASH) i++;
+      for (i++; i < json.length && json.charCodeAt(i) !== QUOTE; i++) {
+        if (json.charCodeAt(i) === BACKSLASH) i++;
+      }
       const text = json.slice(start, i);
       if (NUMBER.test(text) && numbers.add(text).size > MAX_NUMERIC_STRINGS) return false;
       if (!isKey(json, i + 1)) continue;

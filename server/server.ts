@@ -76,9 +76,11 @@ const listen = (server: ServerType, port: number) =>
   });
 
 function portError(error: NodeJS.ErrnoException, port: number) {
-  if (error.code === 'EADDRINUSE')
+  if (error.code === 'EADDRINUSE') {
     return new StartupError(`Port ${port} is in use. Choose another one: PORT=8081 npm start`);
-  if (error.code === 'EACCES')
+  }
+  if (error.code === 'EACCES') {
     return new StartupError(`Port ${port} requires elevated privileges. Choose one above 1023 with PORT.`);
+  }
   return error;
 }

@@ -58,8 +58,9 @@ function requireIntact(file: Sqlite.Database, path: string, hasLog: boolean) {
   const result = String(file.pragma('quick_check(1)', { simple: true }));
   if (result !== 'ok') throw new CorruptionError(result.replaceAll('\n', ' '));
   if (hasLog) return;
-  if (!file.pragma('user_version', { simple: true }))
+  if (!file.pragma('user_version', { simple: true })) {
     throw new CorruptionError(`it was copied without ${path}-wal and is empty`);
+  }
   log(`${path} comes without ${path}-wal. If it was copied from a running server, its latest changes are missing.`);
 }
 

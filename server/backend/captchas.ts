@@ -28,7 +28,8 @@ export class Captchas {
   async verify(id: string, answer: string) {
     const captcha = await this.database.deleteFrom('captchas').where('id', '=', id).returningAll().executeTakeFirst();
     if (!captcha || captcha.until < now()) throw new ApiError(ERROR_CODES.codeExpired, '图形验证码已过期，请重新获取');
-    if (answer.trim().toLowerCase() !== captcha.text)
+    if (answer.trim().toLowerCase() !== captcha.text) {
       throw new ApiError(ERROR_CODES.wrongCode, '图形验证码错误，请检查后重试');
+    }
   }
 }

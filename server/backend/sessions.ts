@@ -74,8 +74,9 @@ export class Sessions {
     const session = await this.findByToken(accessToken);
     if (!session) throw new ApiError(ERROR_CODES.notSignedIn, '请先登录');
     const { session_id: sessionId, access_hash, access_until, replaced_hash, seed, ...user } = session;
-    if (access_hash !== hashOf(accessToken) || access_until <= this.clock())
+    if (access_hash !== hashOf(accessToken) || access_until <= this.clock()) {
       throw new ApiError(ERROR_CODES.accessTokenExpired, '登录已失效');
+    }
     if (replaced_hash) await this.update(sessionId, { replaced_hash: null });
     return { user, sessionId };
   }

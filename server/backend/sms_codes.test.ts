@@ -115,8 +115,9 @@ test("sends a code hours after the last ones, even if those aren't deleted yet",
 test('after too many guesses, requires a second code, which must be right at the first attempt', async () => {
   await codes.send(PHONE, owner);
   await guess(140);
-  for (let i = 0; i < 2; i++)
+  for (let i = 0; i < 2; i++) {
     await expect(codes.redeem(PHONE, sent[0], owner)).rejects.toMatchObject(CONFIRMATION_REQUIRED);
+  }
   await expect(codes.redeem(PHONE, 'wrong', owner)).rejects.toMatchObject({ code: 29 });
   await expect(codes.redeem(PHONE, sent[1], owner)).rejects.toMatchObject(CONFIRMATION_REQUIRED);
   await expect(codes.redeem(PHONE, sent[2], from('stranger 1'))).rejects.toMatchObject(CONFIRMATION_REQUIRED);

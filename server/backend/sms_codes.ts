@@ -69,8 +69,9 @@ export class SmsCodes {
       .slice(0, MAX_VALID_CODES)
       .filter(({ sent_at }) => sent_at + SMS_CODE_RULES.validForMs > this.clock());
     const match = validCodes.find(({ hash }) => hash === hashOf(key, code));
-    if (!match && !validCodes.some(({ used_by }) => used_by === null))
+    if (!match && !validCodes.some(({ used_by }) => used_by === null)) {
       throw sent[0]?.used_by === null ? expiredError() : usedError();
+    }
     const isWithinLimits = await this.consumeAttempt(phone, requester, !!match);
     if (match && isWithinLimits) return match;
     const earlier = await this.takeUsedCode(sent, requester);

@@ -123,8 +123,9 @@ function readChanges(body: JsonObject) {
 /** Characters that change the direction of text would also affect the text beside the name. */
 function validateNickname(nickname: string) {
   if (isBlank(nickname)) throw new ApiError(400, '昵称不能为空，也不能只有看不见的符号');
-  if (/[\p{Cc}\u202a-\u202e\u2066-\u2069]/u.test(nickname))
+  if (/[\p{Cc}\u202a-\u202e\u2066-\u2069]/u.test(nickname)) {
     throw new ApiError(400, '昵称不能含有换行或改变文字方向的符号');
+  }
 }
 
 /** The name of the application, also in letters of other alphabets that look the same. */

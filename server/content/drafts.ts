@@ -90,8 +90,9 @@ export function draftRoutes({ database, auth, rateLimiter }: ContentServices) {
     if (!(at > now())) throw new ApiError(400, '定时发布时间不正确');
     const others = database.selectFrom('posts').where('author_id', '=', author).where('id', '!=', id);
     const scheduled = others.where(({ not }) => not(isPublished())).select(['id', 'published_at as time']);
-    if ((await countPosts(database, scheduled)) >= MAX_SCHEDULED_POSTS)
+    if ((await countPosts(database, scheduled)) >= MAX_SCHEDULED_POSTS) {
       throw new ApiError(400, `最多定时发布 ${MAX_SCHEDULED_POSTS} 篇，请等一些发布后再试`);
+    }
     return at;
   }
 

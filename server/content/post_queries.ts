@@ -35,10 +35,12 @@ export async function loadPostPage(
 ) {
   const [, time, lastId] = /^(\d{1,15})\.([\w-]+)$/.exec(cursor ?? '') ?? [];
   let rows = database.selectFrom(listing.as('listed')).selectAll();
-  // SQLite can seek by one column only.
-  if (time)
+  if (time) {
+    // The first condition is redundant, but SQLite can seek by one column only.
     rows = rows.where('time', '<=', Number(time)).where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
-  else rows = rows.offset(offset);
+  } else {
+    rows = rows.offset(offset);
+  }
   const found = await rows
     .orderBy('time', 'desc')
     .orderBy('id', 'desc')

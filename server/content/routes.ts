@@ -39,8 +39,9 @@ export function contentRoutes(services: ContentServices) {
   routes.use(limitBody(MAX_DOCUMENT_BYTES, '内容过长，请分成几篇'));
   routes.route('/', draftRoutes(services));
   routes.use(limitBody());
-  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, postLikeRoutes, favoriteRoutes, folderRoutes])
+  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, postLikeRoutes, favoriteRoutes, folderRoutes]) {
     routes.route('/', routesOf(services));
+  }
   routes.all('*', (c) => handleError(new ApiError(404, '暂不支持此操作'), c));
   routes.onError(handleError);
   return routes;

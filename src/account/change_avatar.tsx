@@ -19,12 +19,16 @@ const MAX_SIDE = 2048;
 
 /** Lets the user crop an image and uploads it. Animated images that the back end accepts are uploaded unchanged. */
 export async function changeAvatar(file: File) {
-  if (isCanvasReadbackBlocked()) return void (await uploadAvatar(file, file.name));
+  if (isCanvasReadbackBlocked()) {
+    await uploadAvatar(file, file.name);
+    return;
+  }
   const rules = await loadAvatarRules();
   if (isGif(file) && rules.allowGif) {
     if (file.size <= rules.maxBytes) {
       ToastService.info('正在上传头像...');
-      return void (await uploadAvatar(file, file.name || 'avatar.gif'));
+      await uploadAvatar(file, file.name || 'avatar.gif');
+      return;
     }
     const isFirstFrameWanted = await confirmDialog({
       title: 'GIF 超出大小限制',

@@ -80,8 +80,10 @@ export class CredentialForm {
     if (this.life.ended) return;
     const invalidField = error instanceof ApiException ? FIELD_BY_ERROR_CODE[error.code] : undefined;
     const field = invalidField === 'code' ? codeField : invalidField;
-    if (field)
+    if (field) {
       this.errors = { [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error) };
-    else showErrorByCode(error);
+    } else {
+      showErrorByCode(error);
+    }
   }
 }

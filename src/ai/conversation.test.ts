@@ -22,8 +22,9 @@ test('introduces the consultant in the first conversation, and tells the service
   const [first, second] = [true, false].map((isFirst) => new ChatConversation(isFirst).requestMessages[0].content);
   vi.useRealTimers();
   expect([first, second].map((text) => text.includes('你是Lumivar，一位专业的命理顾问'))).toEqual([true, false]);
-  for (const text of [first, second])
+  for (const text of [first, second]) {
     expect(text).toMatch(/今天是2025年12月21日，农历十一月初二，乙巳年 戊子月 甲子日。$/);
+  }
 });
 
 test('merges questions without an answer between them into one message, each after its chart', () => {

@@ -61,8 +61,9 @@ const SearchHistory = observer(function SearchHistory({ state }: { state: PostSe
     const isSure = state.isWide || (await confirmDialog({ title: '清空搜索历史', text, danger: true }));
     if (isSure) await state.clearHistory();
   };
-  if (state.recentSearches.length === 0)
+  if (state.recentSearches.length === 0) {
     return <EmptyState icon="search" title={state.isWide ? '输入关键词，开始搜索' : '搜索你感兴趣的内容'} />;
+  }
   return (
     <Section
       title="搜索历史"

@@ -41,8 +41,9 @@ const BLOCKS_PER_FRAME = 300;
 function useIncrementalBlocks(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const [start, setStart] = useState(0);
   let end = start;
-  for (let length = 0; end < blocks.length && end < start + BLOCKS_PER_FRAME && length < CHARACTERS_PER_FRAME; end++)
+  for (let length = 0; end < blocks.length && end < start + BLOCKS_PER_FRAME && length < CHARACTERS_PER_FRAME; end++) {
     length += plainText(blocks[end]).length;
+  }
   useEffect(() => {
     if (end >= blocks.length) return;
     const frame = requestAnimationFrame(() => setStart(end)); // several batches in a frame would be laid out as one

@@ -65,8 +65,12 @@ function textRunsToJson(runs: TextAttributes[], align?: string): JsonObject[] {
   return trimmed.map((run, i) => {
     const styles: JsonObject[] = [];
     if (i === 0 && align && align !== 'left') styles.push({ type: 'align', value: align });
-    for (const type of ['bold', 'italic', 'underline', 'strikethrough'] as const) if (run[type]) styles.push({ type });
-    for (const type of ['color', 'highlight'] as const) if (run[type]) styles.push({ type, value: run[type] });
+    for (const type of ['bold', 'italic', 'underline', 'strikethrough'] as const) {
+      if (run[type]) styles.push({ type });
+    }
+    for (const type of ['color', 'highlight'] as const) {
+      if (run[type]) styles.push({ type, value: run[type] });
+    }
     const { text, link, mentionUserId, mentionNickname, topicId, topicName } = run;
     const mention = mentionUserId !== undefined && mentionNickname !== undefined;
     const topic = topicId !== undefined && topicName !== undefined;

@@ -181,8 +181,9 @@ test('keeps the input of forms that could not be saved, and saves them on the ne
     expect(showError.mock.lastCall?.[0]).toContain('空间已满');
   }
   for (const method of [write, transaction]) method.mockRestore();
-  for (const form of [person, groups])
+  for (const form of [person, groups]) {
     expect([await form.save(), form.changed, form.saving]).toEqual([true, false, false]);
+  }
   expect([store.loadAll()[0].name, store.groups.at(-1)]).toEqual(['李明', '同修']);
 });
 

@@ -98,8 +98,9 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
           type="button"
           aria-pressed={group === state.group}
           ref={(tab) => {
-            if (group === state.group)
+            if (group === state.group) {
               tab?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: scrollBehavior() });
+            }
           }}
           onClick={() => state.setGroup(group)}
         >
@@ -150,8 +151,9 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
 });
 
 const People = observer(function People({ state, charts }: LibraryProps) {
-  if (!state.filteredPeople.length)
+  if (!state.filteredPeople.length) {
     return <EmptyState icon="people" title="暂无人物数据" text={emptyStateText(state)} />;
+  }
   const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} charts={charts} />, { title: '人物信息' });
   return (
     <VirtualList

@@ -327,8 +327,9 @@ test.each([
 test('reports an unreachable server as a network error', async () => {
   const request = { method: 'GET', path: '/a', base: 'http://localhost:1' } as const;
   const stream = () => ApiClient.shared.stream(request, new AbortController().signal);
-  for (const send of [() => ApiClient.shared.send(request), stream])
+  for (const send of [() => ApiClient.shared.send(request), stream]) {
     expect(errorText(await send().catch((error) => error))).toBe('网络异常，请检查网络后重试');
+  }
 });
 
 test.each([

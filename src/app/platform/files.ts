@@ -42,8 +42,9 @@ export function pickFiles(accept: string, { multiple = false } = {}): Promise<Fi
       resolve([...(input.files ?? [])]);
     };
     input.onchange = input.oncancel = finish;
-    if (!firesCancelEvent)
+    if (!firesCancelEvent) {
       for (const type of ['pointerdown', 'keydown']) addEventListener(type, finish, { once: true, capture: true });
+    }
     document.body.append(input); // iPhones forget an input outside the document, and the file with it
     input.click();
   });

@@ -13,9 +13,11 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
   // Each segment before the image data begins with its marker and its length.
   for (let end = offset; isHeaderSegment(bytes, offset); offset = end) {
     end = offset + 2 + bytes.getUint16(offset + 2);
-    if (!METADATA_MARKERS.includes(bytes.getUint16(offset))) segments.push(file.slice(offset, end));
-    else if (end <= bytes.byteLength)
+    if (!METADATA_MARKERS.includes(bytes.getUint16(offset))) {
+      segments.push(file.slice(offset, end));
+    } else if (end <= bytes.byteLength) {
       orientation = readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
+    }
   }
   return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), file.slice(offset)], {
     type: file.type,
@@ -35,8 +37,9 @@ function readOrientation(segment: DataView): number | undefined {
   const directory = start + segment.getUint32(start + 4, isLittleEndian);
   const length = directory + 2 <= segment.byteLength ? 12 * segment.getUint16(directory, isLittleEndian) : 0;
   for (let entry = directory + 2; entry + 12 <= Math.min(directory + 2 + length, segment.byteLength); entry += 12) {
-    if (segment.getUint16(entry, isLittleEndian) === ORIENTATION_TAG)
+    if (segment.getUint16(entry, isLittleEndian) === ORIENTATION_TAG) {
       return segment.getUint16(entry + 8, isLittleEndian);
+    }
   }
   return undefined;
 }

@@ -141,8 +141,9 @@ export class UnsavedWorkBackup<Work extends object> {
     } catch (error) {
       log.warn('已保存的内容仍留在设备上', error);
       // A full device rejects even a shorter list, but it still deletes.
-      if (!this.stored.some(this.isOther))
+      if (!this.stored.some(this.isOther)) {
         await preferences.remove(this.key).catch((error) => log.warn('删除也没有成功', error));
+      }
     }
   }
 

@@ -120,7 +120,9 @@ class LocalMedia {
       const urls = (await this.files.run('readonly', (table) => resultOf(table.getAllKeys()))) as string[];
       const used = new Set(this.shown.keys());
       if (urls.every((url) => used.has(url))) return; // there can be many texts
-      for (const text of await texts()) for (const url of findLocalMediaUrls(text)) used.add(url);
+      for (const text of await texts()) {
+        for (const url of findLocalMediaUrls(text)) used.add(url);
+      }
       for (const url of urls.filter((url) => !used.has(url))) {
         const { addedAt } = await this.files.run<StoredFile>('readonly', (table) => resultOf(table.get(url)));
         if (Date.now() - addedAt > DAY) await this.files.run('readwrite', (table) => resultOf(table.delete(url)));

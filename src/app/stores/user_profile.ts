@@ -67,7 +67,9 @@ export const UserProfile = {
 
   toJson(profile: UserProfile): JsonObject {
     const json: JsonObject = { user_id: profile.userId, id: profile.userId };
-    for (const [field, , key] of fields) if (profile[field] !== undefined) json[key] = profile[field];
+    for (const [field, , key] of fields) {
+      if (profile[field] !== undefined) json[key] = profile[field];
+    }
     if (profile.avatar) json.avatar = profile.avatar;
     return json;
   },

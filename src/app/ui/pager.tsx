@@ -52,17 +52,17 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
 
   const onScroll = () => {
     clearTimeout(scrollEndTimer.current);
+    if (isUserScroll.current) return onUserScroll();
     // Browsers also scroll by themselves, as to a search result or the focus, and could end on a page that isn't rendered.
-    if (!isUserScroll.current)
-      scrollEndTimer.current = setTimeout(() => isUserScroll.current || scrollToPage('instant'), SCROLL_END_DELAY_MS);
-    else onUserScroll();
+    scrollEndTimer.current = setTimeout(() => isUserScroll.current || scrollToPage('instant'), SCROLL_END_DELAY_MS);
   };
   const onUserScroll = () => {
     const { scrollLeft, clientWidth } = strip.current!;
     const position = scrollLeft / clientWidth;
     const nearest = Math.round(position);
-    if (Math.abs(position - nearest) > 0.01)
+    if (Math.abs(position - nearest) > 0.01) {
       return visit(position > shown ? Math.ceil(position) : Math.floor(position));
+    }
     if (nearest === shown) return;
     (document.activeElement as HTMLElement | null)?.blur();
     page.current = nearest;

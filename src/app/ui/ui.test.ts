@@ -54,8 +54,9 @@ test('saves by Ctrl+S and ⌘S, and leaves other keys to the browser', () => {
     return [interceptSaveKey(event as never), preventDefault.mock.calls.length];
   };
   for (const modifiers of [['ctrl'], ['meta']]) expect(press('S', ...modifiers)).toEqual([true, 1]);
-  for (const modifiers of [[], ['ctrl', 'shift'], ['ctrl', 'alt']])
+  for (const modifiers of [[], ['ctrl', 'shift'], ['ctrl', 'alt']]) {
     expect(press('s', ...modifiers)).toEqual([false, 0]);
+  }
   expect(press('a', 'ctrl')).toEqual([false, 0]);
 });
 

@@ -61,8 +61,9 @@ export function useSortableRows(list: RefObject<HTMLElement | null>, onDrop: (ro
     };
     const move = (event: globalThis.PointerEvent) => {
       y = event.clientY;
-      if (!isDragging.current && Math.hypot(event.clientX - press.clientX, y - press.clientY) > MOVE_TOLERANCE_PX)
+      if (!isDragging.current && Math.hypot(event.clientX - press.clientX, y - press.clientY) > MOVE_TOLERANCE_PX) {
         finish();
+      }
     };
     if (isGrip || press.pointerType === 'mouse') startDragging();
     else life.after(LONG_PRESS_MS, startDragging);

@@ -65,8 +65,9 @@ const FolderCard = observer(function FolderCard({
   };
   const remove = async () => {
     const text = `确定要删除「${name}」吗？此操作不可撤销。`;
-    if (await confirmDialog({ title: '删除收藏夹', text, confirmLabel: '删除', danger: true }))
+    if (await confirmDialog({ title: '删除收藏夹', text, confirmLabel: '删除', danger: true })) {
       await state.remove(folder);
+    }
   };
   return (
     <li className={styles.folder}>

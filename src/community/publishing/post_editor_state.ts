@@ -259,8 +259,9 @@ async function schedule(server: WritingService, { id, json }: PublishRequest, at
   } catch (error) {
     if (server.isAborted) throw new ApiException(-1, MAYBE_PUBLISHED);
     const response = error instanceof Error ? error.cause : undefined;
-    if (isObject(response) && response.status === 501)
+    if (isObject(response) && response.status === 501) {
       throw new ApiException(501, '定时发布功能暂未实现，请使用立即发布');
+    }
     throw error;
   }
 }

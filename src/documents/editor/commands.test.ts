@@ -45,8 +45,9 @@ function stateOf(text: string): EditorState {
 function textOf({ doc, selection }: EditorState): string {
   const blocks = fromEditorDocument(doc).map((block, index) => {
     const letter = Object.keys(LETTERS).find((name) => LETTERS[name] === block.kind);
-    if (!('runs' in block))
+    if (!('runs' in block)) {
       return selection.$from.depth === 0 && selection.$from.index() === index ? `${letter}|` : letter;
+    }
     const text = block.runs
       .map((run) => run.text)
       .join('')

@@ -74,12 +74,24 @@ const sameMarks = (a: readonly Mark[], b: readonly Mark[]) =>
 function attributesOf(marks: readonly Mark[]): Partial<TextAttributes> {
   const attributes: Partial<TextAttributes> = {};
   for (const { type, attrs } of marks) {
-    if (type.name === 'link') attributes.link = attrs.href;
-    else if (type.name === 'mention')
-      Object.assign(attributes, { mentionUserId: attrs.userId, mentionNickname: attrs.nickname });
-    else if (type.name === 'topic') Object.assign(attributes, attrs);
-    else if (type.name === 'background') attributes.highlight = attrs.value;
-    else Object.assign(attributes, { [type.name]: attrs.value ?? true });
+    switch (type.name) {
+      case 'link':
+        attributes.link = attrs.href;
+        break;
+      case 'mention':
+        attributes.mentionUserId = attrs.userId;
+        attributes.mentionNickname = attrs.nickname;
+        break;
+      case 'topic':
+        attributes.topicId = attrs.topicId;
+        attributes.topicName = attrs.topicName;
+        break;
+      case 'background':
+        attributes.highlight = attrs.value;
+        break;
+      default:
+        Object.assign(attributes, { [type.name]: attrs.value ?? true });
+    }
   }
   return attributes;
 }

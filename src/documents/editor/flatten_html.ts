@@ -91,8 +91,9 @@ class HtmlFlattener {
   private readBlock(element: Element, context: Context) {
     if (context.block?.element.matches('li')) context.block.hasNestedBlock = true;
     const list = element.parentElement;
-    if (!(list instanceof HTMLOListElement && isContinuedList(list)))
+    if (!(list instanceof HTMLOListElement && isContinuedList(list))) {
       return this.read(element, { ...context, block: { element } });
+    }
     this.lead = `${list.start++}. `;
     this.read(element, context);
     this.lead = '';
@@ -149,10 +150,15 @@ class HtmlFlattener {
   private putLine(block: Element | undefined, content: readonly Node[]) {
     this.lines++;
     const isPart = this.open && this.open.block === block && (block || this.isContinued);
-    if (isPart && !content.length) return void this.blankLines++;
-    if (isPart)
-      for (; this.blankLines >= 0; this.blankLines--) this.open!.element.append(this.document.createElement('br'));
-    else this.endBlock();
+    if (isPart && !content.length) {
+      this.blankLines++;
+      return;
+    }
+    if (isPart) {
+      for (let i = 0; i <= this.blankLines; i++) this.open!.element.append(this.document.createElement('br'));
+    } else {
+      this.endBlock();
+    }
     this.blankLines = 0;
     if (block && !content.length) return;
     this.open ??= { block, element: this.newBlock(block) };
@@ -161,7 +167,9 @@ class HtmlFlattener {
 
   /** Drops trailing blank lines, unless the block is a paragraph. */
   endBlock() {
-    if (!this.open?.block) for (; this.blankLines; this.blankLines--) this.newBlock();
+    if (!this.open?.block) {
+      for (let i = 0; i < this.blankLines; i++) this.newBlock();
+    }
     this.open = undefined;
     this.blankLines = 0;
   }

@@ -12,8 +12,9 @@ test.each([
   ['{"action":["navigate"]}', 'error 消息解析失败: 不是文本'],
 ])('responds to the message %s of a web page: %s', (message, expected) => {
   const effects: string[] = [];
-  for (const type of ['success', 'info', 'warning', 'error'] as const)
+  for (const type of ['success', 'info', 'warning', 'error'] as const) {
     vi.spyOn(ToastService, type).mockImplementation((text: string) => void effects.push(`${type} ${text}`));
+  }
   const product = ({ price }: { price?: unknown }) => {
     if (typeof price !== 'number') throw new Error('价格');
     return price;

@@ -23,11 +23,16 @@ export class WebBridge {
   }
 
   private handleAction(action: string, params: JsonObject) {
-    if (action === 'navigate') this.navigate(requireString(params.route ?? ''), requireObject(params.arguments ?? {}));
-    else if (action === 'showToast')
-      this.showToast(requireString(params.message ?? ''), requireString(params.type ?? 'info'));
-    else if (action === 'closeWebView') this.closePage();
-    else ToastService.warning(`未知的操作: ${action}`);
+    switch (action) {
+      case 'navigate':
+        return this.navigate(requireString(params.route ?? ''), requireObject(params.arguments ?? {}));
+      case 'showToast':
+        return this.showToast(requireString(params.message ?? ''), requireString(params.type ?? 'info'));
+      case 'closeWebView':
+        return this.closePage();
+      default:
+        ToastService.warning(`未知的操作: ${action}`);
+    }
   }
 
   private navigate(route: string, params: JsonObject) {
