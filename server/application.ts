@@ -3,13 +3,13 @@ import type { HttpBindings } from '@hono/node-server';
 import { type Context, type Handler, Hono, type MiddlewareHandler } from 'hono';
 import { avatarFileRoutes } from './backend/avatars';
 import { carouselFileRoutes } from './backend/carousel';
-import { createServices, type ServerContext } from './backend/services';
 import { productPage } from './backend/shop';
 import { builtInBackend } from './built_in_backend';
 import { chatProxy } from './chat_proxy';
 import { limitConcurrency } from './concurrency_limit';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './forward';
+import { createServices, type ServerContext } from './services';
 import { staticFiles } from './static_files';
 
 /**

@@ -8,13 +8,13 @@ import { crc32, deflateSync } from 'node:zlib';
 import { Hono } from 'hono';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+
 import { PostDocument } from '../src/documents/post_document';
 import { PasswordCheck } from './backend/passwords';
 import type { User } from './backend/users';
 import { limitConcurrency } from './concurrency_limit';
 import { writeChunks } from './content/file_storage';
 import { parseDocument, serializeForStorage, storePost } from './content/publish';
-import type { ContentServices } from './content/route_helpers';
 import { contentFileRoutes } from './content/routes';
 import { searchPosts } from './content/search_index';
 import { openDatabase } from './database';
@@ -23,6 +23,7 @@ import { dropSlowReaders } from './flood_protection';
 import { stripTextChunks } from './image_chunks';
 import { createAvatar, validateImage } from './images';
 import type { RateLimiter } from './rate_limiter';
+import type { Services } from './services';
 import { pngClaimingSize, startTestBackend } from './test_server';
 
 type Backend = Awaited<ReturnType<typeof startTestBackend>>;
@@ -323,7 +324,7 @@ test('serves a long text as bytes, since converting it to a string blocks other 
     },
   });
   const services = { database: Object.assign(watched, { kind: database.kind }), auth: { clientOf: () => '' } };
-  const files = contentFileRoutes(services as unknown as ContentServices);
+  const files = contentFileRoutes(services as unknown as Services);
   const response = await files.request(`/content/content/post/${id}/published/1/content.json`);
   expect(await response.json()).toMatchObject({ title: '长' });
   expect(values).toEqual([expect.any(Buffer)]);

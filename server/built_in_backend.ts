@@ -2,14 +2,14 @@ import { Hono } from 'hono';
 import { accountRoutes } from './backend/accounts';
 import { avatarRoutes } from './backend/avatars';
 import { credentialRoutes } from './backend/credentials';
-import { ApiError, errorResponse, limitBody, toServerError } from './backend/http';
-import type { Services } from './backend/services';
 import { productRoutes } from './backend/shop';
 import { wechatBindingRoutes } from './backend/wechat';
 import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
 import { contentRoutes } from './content/routes';
 import { searchRoutes } from './content/search';
+import { ApiError, errorResponse, limitBody, toServerError } from './http';
+import type { Services } from './services';
 
 /**
  * Creates the routes of the built-in back end. Every error is a response with status 200 and a code of its own: clients take

@@ -11,7 +11,7 @@ import {
 import { isObject, type JsonObject, requireObject } from '../src/app/json';
 import { ApiResponse } from '../src/app/net/api_response';
 import { answerToEventStream, relayAnswer } from './answer_stream';
-import { ApiError, limitBody, readBody, toServerError } from './backend/http';
+import { ApiError, limitBody, readBody, toServerError } from './http';
 import { limitLargeBodies } from './large_bodies';
 import { describeError, log } from './log';
 import type { RateLimiter } from './rate_limiter';

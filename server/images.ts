@@ -1,6 +1,6 @@
 import sharp from 'sharp';
-import { ApiError } from './backend/http';
 import { FairQueue } from './fair_queue';
+import { ApiError } from './http';
 import { countChunks, stripTextChunks } from './image_chunks';
 
 sharp.concurrency(1); // otherwise one image takes every processor

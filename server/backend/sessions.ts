@@ -4,8 +4,8 @@ import { ERROR_CODES } from '../../src/app/net/error_codes';
 import { deleteInBatches } from '../batched_writes';
 import { now } from '../clock';
 import type { Database } from '../database';
+import { ApiError } from '../http';
 import type { Tables } from '../tables';
-import { ApiError } from './http';
 import type { User } from './users';
 
 const HOUR = 3_600_000;

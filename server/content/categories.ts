@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
 import { builtInBackendCategories } from '../../src/community/content/category';
-import { ApiError } from '../backend/http';
-import type { ContentServices } from './route_helpers';
+import { ApiError } from '../http';
+import type { Services } from '../services';
 
 export const categoryNames = new Map(builtInBackendCategories.map(({ id, name }) => [id, name]));
 
-export function categoryRoutes({ auth }: ContentServices) {
+export function categoryRoutes({ auth }: Services) {
   const routes = new Hono();
   const items = builtInBackendCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
   routes.get('/categories', async (c) => {

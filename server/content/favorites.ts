@@ -1,14 +1,14 @@
 import { Hono } from 'hono';
-import { ApiError, parseId } from '../backend/http';
 import { now } from '../clock';
+import { ApiError, parseId } from '../http';
+import type { Services } from '../services';
 import { ensureDefaultFolder, requireFolder } from './favorite_folders';
 import { requirePublishedPost } from './posts';
-import type { ContentServices } from './route_helpers';
 
 const MAX_FAVORITES = 10_000;
 
 /** Routes for saving posts in folders. */
-export function favoriteRoutes({ database, auth }: ContentServices) {
+export function favoriteRoutes({ database, auth }: Services) {
   const routes = new Hono();
 
   routes.post('/posts/:id/favorite', async (c) => {

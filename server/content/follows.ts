@@ -1,13 +1,14 @@
 import { Hono } from 'hono';
-import { ApiError, parseId } from '../backend/http';
 import { now } from '../clock';
 import type { Database } from '../database';
+import { ApiError, parseId } from '../http';
+import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';
-import { avatarUrl, type ContentServices } from './route_helpers';
+import { avatarUrl } from './route_helpers';
 
 const MAX_FOLLOWED = 1000;
 
-export function followRoutes({ database, auth }: ContentServices) {
+export function followRoutes({ database, auth }: Services) {
   const routes = new Hono();
 
   routes.get('/follow/following', async (c) => {

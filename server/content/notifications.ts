@@ -1,15 +1,16 @@
 import { Hono } from 'hono';
 import { sql } from 'kysely';
-import { parseId } from '../backend/http';
 import { updateInBatches } from '../batched_writes';
 import { now } from '../clock';
+import { parseId } from '../http';
+import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';
 import { isFollowing } from './follows';
 import { requirePublishedPost } from './posts';
-import { type ContentServices, integerQuery, toIsoTime } from './route_helpers';
+import { integerQuery, toIsoTime } from './route_helpers';
 
 /** Routes for notifications about likes, favorites and followers. */
-export function notificationRoutes({ database, auth }: ContentServices) {
+export function notificationRoutes({ database, auth }: Services) {
   const routes = new Hono();
 
   routes.get('/notifications', async (c) => {

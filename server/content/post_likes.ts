@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
 import { now } from '../clock';
+import type { Services } from '../services';
 import { requirePublishedPost } from './posts';
-import type { ContentServices } from './route_helpers';
 
 /** Routes for liking posts. */
-export function postLikeRoutes({ database, auth }: ContentServices) {
+export function postLikeRoutes({ database, auth }: Services) {
   const routes = new Hono();
 
   routes.post('/posts/:id/like', async (c) => {

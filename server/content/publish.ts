@@ -6,11 +6,11 @@ import { isTextBlock, type PostBlock, plainText } from '../../src/documents/bloc
 import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';
 import { parseArray } from '../../src/documents/parse_block';
 import { PostDocument, parseBlockList } from '../../src/documents/post_document';
-import { ApiError } from '../backend/http';
 import type { User } from '../backend/users';
 import { now } from '../clock';
 import type { Database } from '../database';
 import { yieldToRequests } from '../fair_queue';
+import { ApiError } from '../http';
 import type { Tables } from '../tables';
 import { ensureCover } from './cover';
 import { ownsDocument, updateFileReferences } from './file_references';

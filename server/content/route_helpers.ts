@@ -1,13 +1,4 @@
 import type { Context } from 'hono';
-import type { Authentication } from '../backend/authentication';
-import type { Database } from '../database';
-import type { RateLimiter } from '../rate_limiter';
-
-export interface ContentServices {
-  database: Database;
-  auth: Authentication;
-  rateLimiter: RateLimiter;
-}
 
 export const MAX_DOCUMENT_BYTES = 1_000_000;
 

@@ -2,10 +2,12 @@ import { setImmediate as nextRound } from 'node:timers/promises';
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { sql } from 'kysely';
-import { ApiError, limitBody, toServerError } from '../backend/http';
 import { compressJson } from '../compress_json';
+import type { Database } from '../database';
 import { FairQueue } from '../fair_queue';
+import { ApiError, limitBody, toServerError } from '../http';
 import { limitLargeBodies } from '../large_bodies';
+import type { Services } from '../services';
 import { assetRoutes } from './asset_routes';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
@@ -16,7 +18,7 @@ import { MissingFilesError } from './file_references';
 import { postLikeRoutes } from './post_likes';
 import { isPublished } from './post_queries';
 import { postRoutes } from './posts';
-import { type ContentServices, MAX_DOCUMENT_BYTES } from './route_helpers';
+import { MAX_DOCUMENT_BYTES } from './route_helpers';
 import { uploadRoutes } from './uploads';
 
 // The files of this folder:
@@ -27,7 +29,7 @@ import { uploadRoutes } from './uploads';
 // - Actions of readers on posts: a file for each, with its routes.
 
 /** Routes for posts and everything that belongs to them. Responses are plain JSON, and errors have the matching status. */
-export function contentRoutes(services: ContentServices) {
+export function contentRoutes(services: Services) {
   const routes = new Hono();
   routes.use(compressJson);
   routes.use(async (c, next) => {
@@ -48,7 +50,7 @@ export function contentRoutes(services: ContentServices) {
 }
 
 /** Serves published posts, drafts for their author, images and recordings, under the URLs of an asset host. */
-export function contentFileRoutes({ database, auth }: ContentServices) {
+export function contentFileRoutes({ database, auth }: Services) {
   const routes = new Hono();
   // A long text and its compressed copy take memory, and two of the threads that also read files. Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);
@@ -82,7 +84,7 @@ export function contentFileRoutes({ database, auth }: ContentServices) {
 }
 
 /** Selects a stored text as bytes. Converting it to a string would take fifty times as long, and block all requests. */
-const contentBytes = ({ kind }: ContentServices['database']) =>
+const contentBytes = ({ kind }: Database) =>
   (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
 
 /** Returns the types of drafts in a URL: a post that is being published has a hidden draft. */

@@ -1,12 +1,13 @@
 import { Hono } from 'hono';
-import { parseId } from '../backend/http';
+import { parseId } from '../http';
+import type { Services } from '../services';
 import { communityResponse } from './community_envelope';
 import { loadPostPage, loadPosts, publishedPosts } from './post_queries';
-import { type ContentServices, integerQuery } from './route_helpers';
+import { integerQuery } from './route_helpers';
 import { searchPosts } from './search_index';
 
 /** Routes for finding posts by their words and by their author. */
-export function searchRoutes({ database, auth }: ContentServices) {
+export function searchRoutes({ database, auth }: Services) {
   const routes = new Hono();
 
   routes.get('/posts/search', async (c) => {

@@ -1,12 +1,12 @@
-import type { Database } from '../database';
-import { RateLimiter } from '../rate_limiter';
-import type { Settings } from '../settings';
-import { Authentication } from './authentication';
-import { PasswordCheck } from './passwords';
-import { Sessions } from './sessions';
-import { SmsCodes } from './sms_codes';
-import { TrustedDevices } from './trusted_devices';
-import { Users } from './users';
+import { Authentication } from './backend/authentication';
+import { PasswordCheck } from './backend/passwords';
+import { Sessions } from './backend/sessions';
+import { SmsCodes } from './backend/sms_codes';
+import { TrustedDevices } from './backend/trusted_devices';
+import { Users } from './backend/users';
+import type { Database } from './database';
+import { RateLimiter } from './rate_limiter';
+import type { Settings } from './settings';
 
 /** What the server is started with. */
 export interface ServerContext {

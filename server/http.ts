@@ -1,10 +1,10 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
-import { isObject, type JsonObject } from '../../src/app/json';
-import { yieldToRequests } from '../fair_queue';
-import { describeError, log } from '../log';
-import { isCheapToParse, parseJson } from '../safe_json';
+import { isObject, type JsonObject } from '../src/app/json';
+import { yieldToRequests } from './fair_queue';
+import { describeError, log } from './log';
+import { isCheapToParse, parseJson } from './safe_json';
 
 /**
  * Rejects a request. The client gets a response with this code, and shows a message for it. The `onError` of the back end
