@@ -25,17 +25,19 @@ export function parseDrafts(body: unknown): DraftInfo[] {
 }
 
 function parseDraft(json: JsonObject): DraftInfo {
-  const fromFields = [textOf(json.type), textOf(json.id)];
-  const fromPath = parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
-  const [type, id = ''] = fromFields.every(Boolean) || !fromPath.length ? fromFields : fromPath;
+  const type = textOf(json.type);
+  const id = textOf(json.id);
+  const fromPath = type && id ? undefined : parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
   return {
-    type: DOCUMENT_TYPES.find((known) => known === type) ?? 'post',
-    id,
+    type: DOCUMENT_TYPES.find((known) => known === (fromPath?.type ?? type)) ?? 'post',
+    id: fromPath?.id ?? id ?? '',
     title: textOf(json.title),
     updatedAt: LocalDateTime.tryParse(String(json.updated_at ?? '')),
   };
 }
 
-/** Parses "content/post/7/draft/content.json" or "drafts/post/7" into type and id. */
-const parseDraftPath = (path: string) =>
-  /^(?:content\/([^/]+)\/([^/]+)\/|drafts\/([^/]+)\/([^/]+))/.exec(path)?.slice(1).filter(Boolean) ?? [];
+/** Parses "content/post/7/draft/content.json" or "drafts/post/7". */
+function parseDraftPath(path: string): { type: string; id: string } | undefined {
+  const match = /^content\/([^/]+)\/([^/]+)\//.exec(path) ?? /^drafts\/([^/]+)\/([^/]+)/.exec(path);
+  return match ? { type: match[1], id: match[2] } : undefined;
+}
