@@ -13,7 +13,8 @@ export async function ensureCover(database: Database, userId: number, id: string
   const files = database.selectFrom('files').where('user_id', '=', userId);
   const paths = blocks.flatMap((block) => (block.kind === 'image' ? pathOfUrl(block.url) : [])).filter(Boolean);
   const uploaded = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];
-  const image = paths.flatMap((path) => uploaded.find((file) => file.path === path) ?? []).at(0);
+  const firstPath = paths.find((path) => uploaded.some((file) => file.path === path));
+  const image = uploaded.find((file) => file.path === firstPath);
   if (!image) return '';
   // Named after its image: concurrent requests create a single cover, and edited texts keep theirs.
   const path = assetPath(id, `cover-${image.path.split('/').at(-1)}`);

@@ -1,4 +1,4 @@
-import type { JsonObject } from '../app/json';
+import { findField, type JsonObject } from '../app/json';
 import { parseFlexibleBool } from '../app/stores/user_profile';
 
 /** Limits that the back end sets for avatars. */
@@ -9,7 +9,7 @@ export interface AvatarRules {
 }
 
 export function avatarRules(json: JsonObject = {}): AvatarRules {
-  const first = (...keys: string[]) => keys.map((key) => json[key] ?? undefined).find((value) => value !== undefined);
+  const first = (...keys: string[]) => findField(json, keys, (value) => value);
   return {
     maxBytes: parseInteger(first('max_bytes', 'max_size_bytes', 'maxSizeBytes')) ?? 2_097_152,
     maxSide: parseInteger(first('max_side', 'max_dimension', 'maxDimension', 'maxWidth', 'maxHeight')) ?? 4096,
