@@ -2,7 +2,7 @@ import { type JsonObject, requireObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
 import { fetchRawResponse, parseEnvelope } from '../app/net/fetch_raw_response';
-import { randomId } from '../app/random_id';
+import { randomId } from '../app/platform/random';
 import { TokenStorage } from '../app/stores/token_storage';
 
 interface Credentials {

@@ -1,5 +1,5 @@
 import { log } from '../log';
-import { randomId } from '../random_id';
+import { randomId } from '../platform/random';
 import { IndexedDbTable, resultOf } from './indexed_db_table';
 
 const PREFIX = 'local:';
