@@ -1,6 +1,6 @@
 import { assetUrl } from '../../app/asset_url';
 import { findField, isObject, type JsonObject } from '../../app/json';
-import { textOf } from './json_values';
+import { textOf } from '../../app/json_values';
 
 /** The author of a post or comment. */
 export interface AuthorRef {

@@ -1,7 +1,7 @@
 import { findField, isObject, type JsonObject, requireObject } from '../../app/json';
+import { booleanOf, integerOf, textOf } from '../../app/json_values';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ANONYMOUS_NAME, type AuthorRef, parseAuthor } from './author';
-import { booleanOf, integerOf, textOf } from './json_values';
 
 /** A comment as sent by the server. */
 export interface CommentRecord {

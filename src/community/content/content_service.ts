@@ -2,6 +2,7 @@ import { runInAction } from 'mobx';
 import { assetUrl } from '../../app/asset_url';
 import { config } from '../../app/config';
 import { findField, type JsonObject, requireObject } from '../../app/json';
+import { booleanOf, integerOf, listAt, textOf } from '../../app/json_values';
 import { log } from '../../app/log';
 import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, isNotFoundError } from '../../app/net/api_response';
@@ -13,7 +14,6 @@ import { type CommentRecord, parseComment } from './comment';
 import { deletedPosts } from './deleted_posts';
 import { excerptOf, firstImageUrl } from './excerpt';
 import { type FavoriteStatus, parseFavoriteStatus, parseFolder, parseFolders } from './favorite_folder';
-import { booleanOf, integerOf, listAt, textOf } from './json_values';
 import { folderIdsByPost, POSTS_FIELD_NAMES, type PostList, parsePostList, upsertPost } from './post_cache';
 import { hasLikedField, hasSummaryField, type PostRecord } from './post_record';
 import {

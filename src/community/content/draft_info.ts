@@ -1,6 +1,6 @@
 import { isObject, type JsonObject } from '../../app/json';
+import { textOf } from '../../app/json_values';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { textOf } from './json_values';
 
 const DOCUMENT_TYPES = ['post', 'knowledge', 'note', 'column'] as const;
 export type DocumentType = (typeof DOCUMENT_TYPES)[number];

@@ -1,5 +1,5 @@
 import { findField, isObject, type JsonObject } from '../../app/json';
-import { booleanOf, integerOf, textOf } from './json_values';
+import { booleanOf, integerOf, textOf } from '../../app/json_values';
 
 /** A user's folder of favorite posts. */
 export interface FavoriteFolder {

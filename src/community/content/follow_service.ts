@@ -1,9 +1,9 @@
 import { observable, runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
+import { integerOf, listAt, textOf } from '../../app/json_values';
 import type { ApiRequest } from '../../app/net/api_request';
 import { type AuthorRef, parseAuthor } from './author';
-import { integerOf, listAt, textOf } from './json_values';
 import { upsertPost } from './post_cache';
 import type { PostRecord } from './post_record';
 import { sendCommunityRequest } from './send_request';

@@ -1,11 +1,11 @@
 import { config } from '../../app/config';
 import { isObject, type JsonObject } from '../../app/json';
+import { textOf } from '../../app/json_values';
 import { log } from '../../app/log';
 import { ApiClient } from '../../app/net/api_client';
 import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException } from '../../app/net/api_response';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { textOf } from './json_values';
 
 /** A notification about another user's action. */
 export interface NotificationItem {

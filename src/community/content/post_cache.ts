@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx';
 import { findField, type JsonObject } from '../../app/json';
+import { booleanOf, integerOf, listAt, textOf } from '../../app/json_values';
 import { deletedPosts } from './deleted_posts';
-import { booleanOf, integerOf, listAt, textOf } from './json_values';
 import { PostRecord } from './post_record';
 
 /** All posts that were loaded, one object each, so that a like on one page shows on all others. */

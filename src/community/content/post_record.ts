@@ -1,9 +1,9 @@
 import { assetUrl } from '../../app/asset_url';
 import { findField, isObject, type JsonObject } from '../../app/json';
+import { booleanOf, integerOf, textOf } from '../../app/json_values';
 import { observe } from '../../app/observe';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { ANONYMOUS_NAME, type AuthorRef, parsePostAuthor } from './author';
-import { booleanOf, integerOf, textOf } from './json_values';
 
 /**
  * A post as shown in lists. All pages share one object per post, so that a like on one page shows on the others. Only

@@ -1,8 +1,8 @@
 import { isObject } from '../../app/json';
+import { textOf } from '../../app/json_values';
 import { ApiClient } from '../../app/net/api_client';
 import type { ApiRequest } from '../../app/net/api_request';
 import { ApiException, ApiResponse } from '../../app/net/api_response';
-import { textOf } from './json_values';
 
 /** User messages by HTTP status. `USE_SERVER_MESSAGE` selects the one in the response. */
 type ErrorMessages = Record<number, string>;

@@ -1,5 +1,6 @@
 import { assetUrl } from '../../app/asset_url';
 import { isObject, type JsonObject, requireObject } from '../../app/json';
+import { textOf } from '../../app/json_values';
 import { abortable, withAnySignal } from '../../app/net/abort';
 import { ApiClient, UPLOAD_TIMEOUT_MS } from '../../app/net/api_client';
 import { ApiException } from '../../app/net/api_response';
@@ -7,7 +8,6 @@ import { throwNetworkError } from '../../app/net/error_text';
 import { withRetry } from '../../app/net/retry';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { type DocumentType, parseDrafts } from './draft_info';
-import { textOf } from './json_values';
 import { buildDeleteRequest, buildGetJsonFileRequest, buildGetRequest, buildPostRequest } from './requests';
 import { sendContentRequest, USE_SERVER_MESSAGE } from './send_request';
 

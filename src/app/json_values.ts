@@ -1,4 +1,4 @@
-import { findField, isObject, type JsonObject } from '../../app/json';
+import { findField, isObject, type JsonObject } from './json';
 
 // Parsers for the various formats that servers send. They return undefined for missing or invalid values.
 
