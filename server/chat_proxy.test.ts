@@ -44,7 +44,12 @@ test('answers any client of the protocol, with and without streaming', async () 
   const whole = await client.chat.completions.create({ model: 'another', messages, ...options, user: 'anna', n: 9 });
   expect(whole.choices[0].message.content).toBe('宜出行。');
   expect(chat.questions.at(-1)).toEqual({
-    ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', messages, ...options, wasAborted: false },
+    path: '/chat/completions',
+    key: 'Bearer secret',
+    model: 'sage',
+    messages,
+    ...options,
+    wasAborted: false,
   });
 
   const chunks: (string | null | undefined)[] = [];
@@ -53,7 +58,11 @@ test('answers any client of the protocol, with and without streaming', async () 
   }
   expect(chunks).toEqual(['宜', '出行。']);
   expect(chat.questions.at(-1)).toMatchObject({
-    ...{ path: '/chat/completions', key: 'Bearer secret', model: 'sage', stream: true, messages },
+    path: '/chat/completions',
+    key: 'Bearer secret',
+    model: 'sage',
+    stream: true,
+    messages,
   });
 });
 

@@ -174,9 +174,23 @@ test('describes a post, its comments and what its author gets to know of them', 
     { id: reader.id, nickname: readerName, avatar: null },
   ];
   const described = {
-    ...{ id, title: '长'.repeat(60), summary: '正文', cover_url: null, author: authorInfo, tags: [] },
-    ...{ category_id: '10', category_name: '出行', published_at: time, updated_at: time },
-    ...{ version: 1, views: 0, likes: 1, comments: 2, favorites: 1, has_liked: true, is_favorited: true },
+    id,
+    title: '长'.repeat(60),
+    summary: '正文',
+    cover_url: null,
+    author: authorInfo,
+    tags: [],
+    category_id: '10',
+    category_name: '出行',
+    published_at: time,
+    updated_at: time,
+    version: 1,
+    views: 0,
+    likes: 1,
+    comments: 2,
+    favorites: 1,
+    has_liked: true,
+    is_favorited: true,
   };
   const { items } = await reader.request('GET', '/content/posts?category_id=10&limit=1');
   expect(items).toEqual([described]);
@@ -186,7 +200,12 @@ test('describes a post, its comments and what its author gets to know of them', 
   expect(listed).toMatchObject({ postId: id, publishedAt: time, likeCount: 1, popularityCount: 0 });
   expect((await reader.request('GET', `/content/favorite-folders/${folder_id}/posts`)).items).toEqual([described]);
   expect(await author.request('GET', `/content/post/${id}/meta`)).toEqual({
-    ...{ ...described, version: '1', views: 1, has_liked: false, is_favorited: false, published: time },
+    ...described,
+    version: '1',
+    views: 1,
+    has_liked: false,
+    is_favorited: false,
+    published: time,
     user_id: author.id,
   });
 

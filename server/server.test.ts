@@ -150,10 +150,15 @@ test('reads its settings, and completes the URLs of hosts', () => {
     readSettings({ PORT: '81', DATA_DIR: '/d', UPDATE_HOST: 'd', FEEDBACK_HOST: 'e', ...hosts, ...chat, ...switches }),
   ).toEqual({
     ...defaults,
-    ...{ port: 81, dataFolder: '/d', behindProxy: true },
+    port: 81,
+    dataFolder: '/d',
+    behindProxy: true,
     hosts: {
-      ...{ api: 'https://api.example.com', community: 'http://b:81/club', asset: 'https://c' },
-      ...{ update: 'https://d', feedback: 'https://e' },
+      api: 'https://api.example.com',
+      community: 'http://b:81/club',
+      asset: 'https://c',
+      update: 'https://d',
+      feedback: 'https://e',
     },
     chat: { host: 'http://localhost:8000/v1', model: 'deepseek-chat', questionsPerHour: 5 },
   });

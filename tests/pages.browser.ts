@@ -11,8 +11,12 @@ type Visit = [name: string | RegExp, text: string, further?: Visit[]];
 const DATA = {
   user_characters_list: [
     storedPerson('王女士', '1990-05-20T08:30:00.000', {
-      ...{ gender: '女', category: '家人', notes: '怕冷' },
-      ...{ fullAddress: '北京市 市辖区 东城区', latitude: 39.9, longitude: 116.4 },
+      gender: '女',
+      category: '家人',
+      notes: '怕冷',
+      fullAddress: '北京市 市辖区 东城区',
+      latitude: 39.9,
+      longitude: 116.4,
     }),
     storedPerson('陈先生', '1962-03-04T05:06:00.000', { category: '朋友' }),
   ],
@@ -171,8 +175,10 @@ const SETTINGS: [row: string, text: string][] = [
 test('shows the courses, the tools and the account settings', async () => {
   const date = '2025-12-21';
   const page = await openSignedIn(DESKTOP, '13900000000', {
-    ...{ daily_gua_last_date: date, daily_gua_last_index: 48 },
-    ...{ daily_suggestion_last_date: date, daily_suggestion_last_text: '顺时而变' },
+    daily_gua_last_date: date,
+    daily_gua_last_index: 48,
+    daily_suggestion_last_date: date,
+    daily_suggestion_last_text: '顺时而变',
   });
   await page.clock.setFixedTime(new Date(`${date}T09:40+08:00`));
   await page.reload();

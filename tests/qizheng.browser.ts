@@ -16,7 +16,10 @@ const choose = (page: Page, label: string, value: string) =>
   page.getByRole('group', { name: label, exact: true }).getByRole('button', { name: value }).click();
 
 const WOMAN = storedPerson('甲女士', '1990-06-30T08:05:00.000', {
-  ...{ gender: '女', fullAddress: '新疆 乌鲁木齐', latitude: 43.8, longitude: 87.6 },
+  gender: '女',
+  fullAddress: '新疆 乌鲁木齐',
+  latitude: 43.8,
+  longitude: 87.6,
 });
 
 async function cast(size: typeof PHONE) {

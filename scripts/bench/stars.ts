@@ -6,8 +6,12 @@ import type { ZiweiEngineConfig } from '../../src/charts/ziwei/engine/config';
 import type { Benchmark } from '../bench';
 
 const config: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
-  ...{ dayDivide: 'current', leapMonthMode: 'split' },
+  yearDivide: 'normal',
+  horoscopeDivide: 'normal',
+  ageDivide: 'normal',
+  algorithm: 'normal',
+  dayDivide: 'current',
+  leapMonthMode: 'split',
 };
 
 /** A different birthday for each run, so that caches have no effect. */

@@ -72,9 +72,16 @@ function writeSubset(font: string, name: string, characters: Set<string>) {
   const list = join(workFolder, 'characters');
   writeFileSync(list, [...characters].join(''));
   execFileSync('/usr/bin/python3', [
-    ...['-m', 'fontTools.subset', join(workFolder, `usr/share/fonts/opentype/noto/${font}.ttc`)],
-    ...[`--font-number=${SIMPLIFIED_CHINESE}`, `--text-file=${list}`, `--output-file=src/app/fonts/${name}.woff2`],
-    ...['--flavor=woff2', '--layout-features=kern', '--no-hinting', '--desubroutinize'],
+    '-m',
+    'fontTools.subset',
+    join(workFolder, `usr/share/fonts/opentype/noto/${font}.ttc`),
+    `--font-number=${SIMPLIFIED_CHINESE}`,
+    `--text-file=${list}`,
+    `--output-file=src/app/fonts/${name}.woff2`,
+    '--flavor=woff2',
+    '--layout-features=kern',
+    '--no-hinting',
+    '--desubroutinize',
   ]);
   console.log(name, characters.size, 'characters');
 }

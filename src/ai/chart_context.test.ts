@@ -26,8 +26,16 @@ test('describes a chart with its header, instructions for reading it, and its da
   );
   expect(header).toBe('【术数】八宅\n【事项】问宅\n【时间】2024-03-05 09:07');
   expect(text.split('\n').slice(2, 12)).toEqual([
-    ...['【时间】2024-03-05 09:07', '', '', expect.stringMatching(/^你是八宅风水师/), '', '【排盘数据】'],
-    ...['- 事项：问宅', '- 起卦时间：2024-03-05 09:07:00.000', '- 原始参数：', '  - orientation: 坐北朝南'],
+    '【时间】2024-03-05 09:07',
+    '',
+    '',
+    expect.stringMatching(/^你是八宅风水师/),
+    '',
+    '【排盘数据】',
+    '- 事项：问宅',
+    '- 起卦时间：2024-03-05 09:07:00.000',
+    '- 原始参数：',
+    '  - orientation: 坐北朝南',
   ]);
   const untitled = await describeChart(ShuShuType.baZhai, '2024-03-05 09:07', { orientation: '坐北朝南' }, ' ');
   expect(untitled.header).not.toContain('【事项】');

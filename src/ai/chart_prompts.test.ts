@@ -161,7 +161,10 @@ const PROMPTS: [type: string, params: ChartParams, text: string][] = [
 test.each(PROMPTS)('describes a whole chart of %s to the consultant', async (type, params, text) => {
   vi.setSystemTime('2025-07-25T08:05+08:00');
   const record = new ChartRecord({
-    ...{ shuShuType: ShuShuType.fromCode(type)!, paiPanParams: params, guaZhu: BIRTH.name, qiGuaShiXiang: '签约' },
+    shuShuType: ShuShuType.fromCode(type)!,
+    paiPanParams: params,
+    guaZhu: BIRTH.name,
+    qiGuaShiXiang: '签约',
     qiGuaTime: params === BIRTH ? LocalDateTime.parse(BIRTH.birthTime) : LocalDateTime.now(),
   });
   const { prompt } = await createChartAttachment(record);
@@ -179,7 +182,8 @@ const entriesOf = (text: string) =>
     .split(/ (?=- |【)/);
 test('tells the consultant about second hidden lines of 六爻 only where the chart shows them', async () => {
   const record = new ChartRecord({
-    ...{ shuShuType: ShuShuType.liuYao, paiPanParams: { mainGua: [1, 1, 0, 0, 1, 1], dongYao: [] } },
+    shuShuType: ShuShuType.liuYao,
+    paiPanParams: { mainGua: [1, 1, 0, 0, 1, 1], dongYao: [] },
     qiGuaTime: LocalDateTime.parse('2025-07-25 08:05'),
   });
   vi.stubGlobal('window', { innerWidth: 1280, innerHeight: 800 });

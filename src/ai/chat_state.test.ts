@@ -125,7 +125,9 @@ test('restores an unsent question with its chart after the tab was closed, even 
   await vi.advanceTimersByTimeAsync(100);
   const { text, attachedChart, life } = await open();
   expect([text, attachedChart?.prompt, attachedChart?.record.qiGuaTime]).toEqual([
-    ...['何时可以？', '主卦：泰', CHART_FIELDS.qiGuaTime],
+    '何时可以？',
+    '主卦：泰',
+    CHART_FIELDS.qiGuaTime,
   ]);
   life.end();
 });

@@ -62,7 +62,10 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   [cached, requested, network] = [new Map(), [], (path) => SERVED[path]];
   const globals = {
-    ...{ caches, fetch: fetchFile, location: { origin: ORIGIN }, skipWaiting: vi.fn() },
+    caches,
+    fetch: fetchFile,
+    location: { origin: ORIGIN },
+    skipWaiting: vi.fn(),
     addEventListener: (type: string, listener: (event: object) => void) => (listeners[type] = listener),
   };
   new Function(...Object.keys(globals), SOURCE)(...Object.values(globals));

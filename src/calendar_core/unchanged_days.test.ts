@@ -32,7 +32,10 @@ const PARTS: Record<string, (time: LocalDateTime, date: AlmanacLunarDate) => unk
   lunar: (_, date) => [date.text, date.monthDayCount, date.termToday],
   grid: ({ date }) => ({ ...buildCalendarDayInfo(date), term: undefined }),
   festivals: ({ date }, lunar) => [
-    ...[lunarFestivals(lunar), otherLunarDays(lunar), solarFestivals(date), otherSolarDays(date)],
+    lunarFestivals(lunar),
+    otherLunarDays(lunar),
+    solarFestivals(date),
+    otherSolarDays(date),
   ],
   佛历: (_, date) => {
     const day = new BuddhistDay(date);
@@ -49,15 +52,26 @@ const PARTS: Record<string, (time: LocalDateTime, date: AlmanacLunarDate) => unk
   attributes: ({ date }) => {
     const { monthPillar: month, dayPillar: day } = GanzhiDay.of(date);
     return [
-      ...[attributes.dutyOfficerOf(month.branch, day.branch), attributes.dayGodOf(month.branch, day.branch)],
-      ...[attributes.mansionOfDay(date.dayNumber), attributes.pengzuText(day), attributes.fetalGodPosition(day)],
-      ...[taisuiDirectionOfDay(day, date.year), dayTexts.clashText(day), dayTexts.clashDirection(day)],
+      attributes.dutyOfficerOf(month.branch, day.branch),
+      attributes.dayGodOf(month.branch, day.branch),
+      attributes.mansionOfDay(date.dayNumber),
+      attributes.pengzuText(day),
+      attributes.fetalGodPosition(day),
+      taisuiDirectionOfDay(day, date.year),
+      dayTexts.clashText(day),
+      dayTexts.clashDirection(day),
       dayTexts.salaryText(day),
     ];
   },
   seasons: ({ date }, lunar) => [
-    ...[dogDay(date), nineNinesDay(date), dayOfTerm(date), solarTermTodayInfo(date), moonPhase(date)],
-    ...[dayTexts.termAndPentadText(lunar), dayTexts.pentadName(lunar), dayTexts.mansionVerse(lunar)],
+    dogDay(date),
+    nineNinesDay(date),
+    dayOfTerm(date),
+    solarTermTodayInfo(date),
+    moonPhase(date),
+    dayTexts.termAndPentadText(lunar),
+    dayTexts.pentadName(lunar),
+    dayTexts.mansionVerse(lunar),
   ],
   九星: (time) => TIME_SCALES.map(({ value }) => flyingStarGrid(nineStarNumberForScale(time, value))),
   能量: (time) => TIME_SCALES.map(({ value }) => energyBand(value, pillarScore(time, value, 0.4))),

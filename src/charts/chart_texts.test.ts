@@ -16,7 +16,8 @@ import { xuankongMethod } from './xuankong/method';
 
 vi.mock('../app/ui/use_layout', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  ...{ useLayout: () => 'phone', useWindowWidth: () => 390 },
+  useLayout: () => 'phone',
+  useWindowWidth: () => 390,
 }));
 
 function open(method: ChartMethod, qiGuaTime: LocalDateTime, paiPanParams: ChartParams = {}) {

@@ -50,8 +50,12 @@ const randomTime = (firstYear = 1900, years = 150) =>
   );
 
 const randomBirth = () => ({
-  ...{ name: '李明', gender: pick(['男', '女'] as const), birthTime: randomTime() },
-  ...{ useTrueSolarTime: isOn(), latitude: 20 + randomBelow(30), longitude: 75 + randomBelow(60) },
+  name: '李明',
+  gender: pick(['男', '女'] as const),
+  birthTime: randomTime(),
+  useTrueSolarTime: isOn(),
+  latitude: 20 + randomBelow(30),
+  longitude: 75 + randomBelow(60),
 });
 
 /** Names of a cycle are written as such, and angles with four decimals. */
@@ -65,9 +69,13 @@ const checksum = (value: unknown) => {
 const CASTS: Record<string, (time: LocalDateTime) => object> = {
   奇门遁甲(divineTime) {
     const choices = {
-      ...{ school: pick(qimen.SCHOOLS), panMethod: pick(qimen.PAN_METHODS), panType: pick(qimen.PAN_TYPES) },
-      ...{ jiGongMethod: pick(qimen.JI_GONG_METHODS), feiGongMethod: pick(qimen.FEI_GONG_METHODS) },
-      ...{ anGanMethod: pick(qimen.AN_GAN_METHODS), selectedJuShu: pick(qimen.JU_CHOICES) },
+      school: pick(qimen.SCHOOLS),
+      panMethod: pick(qimen.PAN_METHODS),
+      panType: pick(qimen.PAN_TYPES),
+      jiGongMethod: pick(qimen.JI_GONG_METHODS),
+      feiGongMethod: pick(qimen.FEI_GONG_METHODS),
+      anGanMethod: pick(qimen.AN_GAN_METHODS),
+      selectedJuShu: pick(qimen.JU_CHOICES),
     };
     const definitionMethod = pick(qimen.definitionMethodChoices({ ...qimen.initialQimenOptions, ...choices }));
     const options = { ...choices, definitionMethod };
@@ -75,9 +83,13 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
   },
   大六壬(divineTime) {
     const options = {
-      ...{ changeMethod: pick(daliuren.MONTH_GENERAL_METHODS), nobleMethod: pick(daliuren.NOBLE_METHODS) },
-      ...{ nobleType: pick(daliuren.NOBLE_TYPES), harmMethod: pick(daliuren.HARM_METHODS) },
-      ...{ activeTime: pick(['', '', '7']), selectedYear: 1950 + randomBelow(60), selectedGender: pick(['男', '女']) },
+      changeMethod: pick(daliuren.MONTH_GENERAL_METHODS),
+      nobleMethod: pick(daliuren.NOBLE_METHODS),
+      nobleType: pick(daliuren.NOBLE_TYPES),
+      harmMethod: pick(daliuren.HARM_METHODS),
+      activeTime: pick(['', '', '7']),
+      selectedYear: 1950 + randomBelow(60),
+      selectedGender: pick(['男', '女']),
     };
     const person = { characterName: '', characterBirthTime: null, question: '' };
     return castDaliuren({ ...person, ...options, divineTime });
@@ -98,14 +110,16 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
   },
   道家小六壬(qiGuaTime) {
     const options = pick([
-      ...[{ method: 'time', timeType: '月日时' } as const, { method: 'time', timeType: '时刻分' } as const],
+      { method: 'time', timeType: '月日时' } as const,
+      { method: 'time', timeType: '时刻分' } as const,
       { method: 'number', originalNumbers: [randomBelow(100), randomBelow(100), randomBelow(100)] } as const,
     ]);
     return castDaojiaXiaoliuren({ ...options, qiGuaTime });
   },
   江氏小六壬(qiGuaTime) {
     const options = pick([
-      ...[{ method: 'time', timeType: '日时' } as const, { method: 'time', timeType: '时刻' } as const],
+      { method: 'time', timeType: '日时' } as const,
+      { method: 'time', timeType: '时刻' } as const,
       { method: 'number', originalNumbers: [randomBelow(100)] } as const,
     ]);
     return castJiangshiXiaoliuren({ ...options, qiGuaTime });
@@ -133,7 +147,12 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
     const years = [...luck.childhoodYears(chart), ...luck.decadeYears(chart, decades[3])];
     const months = luck.monthRows(chart, years[0].year);
     return {
-      ...{ chart, pillars: natalPillarDetails(chart), decades, years, months, days: luck.dayRows(chart, months[5]) },
+      chart,
+      pillars: natalPillarDetails(chart),
+      decades,
+      years,
+      months,
+      days: luck.dayRows(chart, months[5]),
       texts: [luck.luckStartText(chart), luck.luckChangeText(chart)],
     };
   },
@@ -141,8 +160,11 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
     const owner = { ...randomBirth(), birthTime };
     const yearDivide = pick(['normal', 'exact'] as const);
     const config = {
-      ...{ yearDivide, horoscopeDivide: yearDivide, ageDivide: pick(['normal', 'birthday'] as const) },
-      ...{ algorithm: pick(['normal', 'zhongZhou'] as const), dayDivide: pick(['forward', 'current'] as const) },
+      yearDivide,
+      horoscopeDivide: yearDivide,
+      ageDivide: pick(['normal', 'birthday'] as const),
+      algorithm: pick(['normal', 'zhongZhou'] as const),
+      dayDivide: pick(['forward', 'current'] as const),
       leapMonthMode: pick(['split', 'current', 'next'] as const),
     };
     const cast = castZiwei(owner, config, { variant: randomBelow(3) });

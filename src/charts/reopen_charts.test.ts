@@ -29,26 +29,50 @@ const question = { guestInfo: '李明', questionData: '求财', qiGuaTime: time 
 const bazhai: Required<BazhaiInput> = { ...house, orientation: '坐东朝西', gender: '女', year: 1990 };
 const xuankong: Required<XuankongInput> = {
   ...house,
-  ...{ period: '下元·八白艮土运', shanXiang: '子山午向', type: '替卦', waterExit: '水口在壬' },
+  period: '下元·八白艮土运',
+  shanXiang: '子山午向',
+  type: '替卦',
+  waterExit: '水口在壬',
 };
 const qimen: Required<QimenRequest> = {
-  ...{ guestInfo: '李明', questionData: '求财', divineTime: time, qiGuaMethod: '时间起卦' },
-  ...{ school: '日家奇门', panMethod: '阴盘', panType: '飞盘', definitionMethod: '自选局数' },
-  ...{ selectedJuShu: '阴遁二局', jiGongMethod: '阳艮阴坤', anGanMethod: '门地盘起', feiGongMethod: '阴阳皆顺' },
+  guestInfo: '李明',
+  questionData: '求财',
+  divineTime: time,
+  qiGuaMethod: '时间起卦',
+  school: '日家奇门',
+  panMethod: '阴盘',
+  panType: '飞盘',
+  definitionMethod: '自选局数',
+  selectedJuShu: '阴遁二局',
+  jiGongMethod: '阳艮阴坤',
+  anGanMethod: '门地盘起',
+  feiGongMethod: '阴阳皆顺',
 };
 const daliuren: Required<DaliurenRequest> = {
-  ...{ characterName: '李明', question: '求财', divineTime: time },
-  ...{ characterBirthTime: LocalDateTime.of(1990, 5, 1, 8, 30), selectedYear: 1990, selectedGender: '女' },
-  ...{ changeMethod: '交节', nobleMethod: '甲羊戊庚牛（壬兔癸蛇）', nobleType: '黑夜' },
-  ...{ harmMethod: '直取孟仲季', activeTime: '7' },
+  characterName: '李明',
+  question: '求财',
+  divineTime: time,
+  characterBirthTime: LocalDateTime.of(1990, 5, 1, 8, 30),
+  selectedYear: 1990,
+  selectedGender: '女',
+  changeMethod: '交节',
+  nobleMethod: '甲羊戊庚牛（壬兔癸蛇）',
+  nobleType: '黑夜',
+  harmMethod: '直取孟仲季',
+  activeTime: '7',
 };
 const daojiaByTime: Required<DaojiaRequest> = { ...question, method: 'time', timeType: '时刻分' };
 const daojiaByNumber: Required<DaojiaRequest> = { ...question, method: 'number', originalNumbers: [3, 8, 5] };
 const jiangshiByTime: Required<JiangshiRequest> = { ...question, method: 'time', timeType: '时刻' };
 const jiangshiByNumber: Required<JiangshiRequest> = { ...question, method: 'number', originalNumbers: [7] };
 const bazi: Required<ChartOwner> = {
-  ...{ name: '李明', gender: '女', birthTime: LocalDateTime.of(1990, 5, 1, 8, 30), useTrueSolarTime: true },
-  ...{ latitude: 30.5, longitude: 104, city: '四川省 成都市' },
+  name: '李明',
+  gender: '女',
+  birthTime: LocalDateTime.of(1990, 5, 1, 8, 30),
+  useTrueSolarTime: true,
+  latitude: 30.5,
+  longitude: 104,
+  city: '四川省 成都市',
 };
 
 /** 六爻 and 梅花易数 store the lines instead: see `record.test.ts` in their folders. */
@@ -70,8 +94,11 @@ test.each<[ChartMethod, object, string]>([
     const settings = new DisplaySettings(method.settings ?? [], false);
     const draft = method.toRecord(input, method.createState(input, settings)) as RecordDraft;
     const record = new ChartRecord({
-      ...{ shuShuType: method.kind, qiGuaTime: draft.time, paiPanParams: draft.params },
-      ...{ guaZhu: draft.owner ?? undefined, qiGuaShiXiang: draft.matter ?? undefined },
+      shuShuType: method.kind,
+      qiGuaTime: draft.time,
+      paiPanParams: draft.params,
+      guaZhu: draft.owner ?? undefined,
+      qiGuaShiXiang: draft.matter ?? undefined,
     });
     const stored = ChartRecord.fromJson(JSON.parse(JSON.stringify(record.toJson())));
     expect(method.fromRecord(stored)).toMatchObject(input);

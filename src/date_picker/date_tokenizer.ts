@@ -95,9 +95,10 @@ const FALLBACK_PATTERNS: TokenPatterns<string> = [
   [';', /[^\p{L}\d\s〇]/uy],
 ];
 
+// biome-ignore format: rows of a table
 const SIMPLIFIED: Readonly<Record<string, string>> = {
-  ...{ 點: '点', 時: '时', 號: '号', 農: '农', 曆: '历', 歷: '历', 陰: '阴', 陽: '阳', 閏: '闰', 臘: '腊', 國: '国' },
-  ...{ 兩: '两', 鐘: '钟', 間: '间', 裡: '里', 裏: '里', 禮: '礼', 週: '周', 歲: '岁', 後: '后', 龍: '龙', '○': '〇' },
+  點: '点', 時: '时', 號: '号', 農: '农', 曆: '历', 歷: '历', 陰: '阴', 陽: '阳', 閏: '闰', 臘: '腊', 國: '国',
+  兩: '两', 鐘: '钟', 間: '间', 裡: '里', 裏: '里', 禮: '礼', 週: '周', 歲: '岁', 後: '后', 龍: '龙', '○': '〇',
 };
 /** Matches 199005030815, possibly with the next digit being typed, but no phone or order numbers. */
 const COMPACT_DATE =

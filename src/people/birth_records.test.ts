@@ -20,10 +20,21 @@ test('stores clock time and coordinates as entered, and preserves all fields on 
   const storage = new MemoryStorage();
   /** The type requires every field. */
   const fields: Required<ConstructorParameters<typeof BirthRecord>[0]> = {
-    ...{ id: 'a', name: '甲', gender: '女', category: '家人', notes: '来访两次', birthDate: at('1990-04-15 02:30') },
-    ...{ provinceCode: '33', cityCode: '3301', districtCode: '330106', fullAddress: '浙江省 杭州市 西湖区' },
-    ...{ latitude: 30, longitude: 120.5, former: [{ name: '乙', gender: '女', birthDate: undefined }] },
-    ...{ createdAt: at('2024-05-01 10:00'), updatedAt: at('2024-05-02 11:00') },
+    id: 'a',
+    name: '甲',
+    gender: '女',
+    category: '家人',
+    notes: '来访两次',
+    birthDate: at('1990-04-15 02:30'),
+    provinceCode: '33',
+    cityCode: '3301',
+    districtCode: '330106',
+    fullAddress: '浙江省 杭州市 西湖区',
+    latitude: 30,
+    longitude: 120.5,
+    former: [{ name: '乙', gender: '女', birthDate: undefined }],
+    createdAt: at('2024-05-01 10:00'),
+    updatedAt: at('2024-05-02 11:00'),
   };
   const saved = new BirthRecord(fields);
   await new BirthRecordStore(await tab(storage)).save(saved);

@@ -171,7 +171,9 @@ const birthFields = (birthDate?: LocalDateTime) =>
 
 export const serializeIdentity = ({ id, name, gender, birthDate, earlier }: PersonIdentity): JsonObject => ({
   ...(id && { id }),
-  ...{ name, gender, ...birthFields(birthDate) },
+  name,
+  gender,
+  ...birthFields(birthDate),
   ...(earlier?.length && { earlier: earlier.map(serializeIdentity) }),
 });
 

@@ -82,7 +82,10 @@ test('returns the festivals and special days of the Taoist calendar', () => {
     '北方玄上玉宸天尊同黑帝五炁天君下降',
   ]);
   expect([solstice.isBajieDay, solstice.isTianshe, solstice.isBahuiDay, solstice.isWuDay]).toEqual([
-    ...[true, true, false, false],
+    true,
+    true,
+    false,
+    false,
   ]);
   expect(new DaoliDay(at('2025-01-29')).festivals[0]).toEqual({
     name: '天腊之辰',
@@ -106,7 +109,11 @@ test('returns the festivals, observances and fast days of the Buddhist calendar'
   const birthday = new BuddhistDay(at('2025-05-05'));
   expect(birthday.festivals).toEqual(['释迦牟尼佛圣诞']);
   expect(birthday.observances.map(tabooDayText)).toEqual([
-    ...['释迦牟尼佛诞 犯者夺纪', '万神善会 犯者失瘼夭胎', '善恶童子降 犯者血死', '九殿平等王诞', '四天王巡行'],
+    '释迦牟尼佛诞 犯者夺纪',
+    '万神善会 犯者失瘼夭胎',
+    '善恶童子降 犯者血死',
+    '九殿平等王诞',
+    '四天王巡行',
   ]);
   expect(new BuddhistDay(at('2025-05-04')).isYanggongDay).toBe(true);
   expect(new BuddhistDay(at('2025-01-28')).year).toBe(2568);

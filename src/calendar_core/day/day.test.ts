@@ -58,7 +58,12 @@ test('returns the officer, god, mansion, taboos and fetal god of a day', () => {
     fetalGodPosition(Ganzhi.named(name)),
   );
   expect(positions).toEqual([
-    ...['占门碓 外东南', '房床碓 外正北', '占门床 房内中', '房床门 房内西', '房床炉 房内中', '仓库厕 房内东'],
+    '占门碓 外东南',
+    '房床碓 外正北',
+    '占门床 房内中',
+    '房床门 房内西',
+    '房床炉 房内中',
+    '仓库厕 房内东',
   ]);
 });
 

@@ -156,8 +156,8 @@ const skyAt = (time: string, options = {}) =>
 
 /** Published longitudes of the stars at which the mansions begin, from 壁 to 室, in the year 2000. */
 const MANSION_STARS = [
-  ...[9.15, 22.37, 33.97, 46.93, 59.41, 68.46, 83.71, 84.68, 95.3, 125.73, 130.3, 147.28, 155.69, 173.69],
-  ...[190.73, 203.84, 214.49, 225.08, 242.94, 247.8, 256.15, 271.26, 280.18, 304.04, 311.72, 323.4, 333.35, 353.48],
+  9.15, 22.37, 33.97, 46.93, 59.41, 68.46, 83.71, 84.68, 95.3, 125.73, 130.3, 147.28, 155.69, 173.69, 190.73, 203.84,
+  214.49, 225.08, 242.94, 247.8, 256.15, 271.26, 280.18, 304.04, 311.72, 323.4, 333.35, 353.48,
 ];
 
 // Published longitudes of Uranus, Neptune and Pluto, and latitudes of ε Tauri, μ Geminorum and Spica.

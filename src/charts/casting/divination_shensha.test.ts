@@ -37,11 +37,12 @@ test('lists and summarizes the shensha of a 甲子 day in summer', () => {
 });
 
 /** Those that do not advance by the same number of branches each time. */
+// biome-ignore format: rows of a table
 const IRREGULAR = {
-  ...{ 日德: '寅申巳亥巳寅申巳亥巳', 禄: '寅卯巳午巳午申酉亥子', 喜神: '寅亥申午巳寅亥申午巳' },
-  ...{ 游都: '丑子寅巳申丑子寅巳申', 鲁都: '未午申亥寅未午申亥寅', 飞符: '巳辰卯寅丑午未申酉戌' },
-  ...{ 血忌: '丑未寅申卯酉辰戌巳亥午子', 飞廉: '戌巳午未寅卯辰亥子丑申酉' },
-  ...{ 天赦: '戊寅甲午戊申甲子', 戏神: '巳子酉辰', 飞祸: '申寅巳亥' },
+  日德: '寅申巳亥巳寅申巳亥巳', 禄: '寅卯巳午巳午申酉亥子', 喜神: '寅亥申午巳寅亥申午巳',
+  游都: '丑子寅巳申丑子寅巳申', 鲁都: '未午申亥寅未午申亥寅', 飞符: '巳辰卯寅丑午未申酉戌',
+  血忌: '丑未寅申卯酉辰戌巳亥午子', 飞廉: '戌巳午未寅卯辰亥子丑申酉',
+  天赦: '戊寅甲午戊申甲子', 戏神: '巳子酉辰', 飞祸: '申寅巳亥',
 };
 
 test('moves nearly every shensha evenly with the day, the month and the season', () => {
@@ -49,7 +50,8 @@ test('moves nearly every shensha evenly with the day, the month and the season',
     Array.from({ length: count }, (_, i) => collectShenshaGroups(LocalDateTime.parse(start).plusDays(i * days)));
   const jiaziOn = (count: number) => moments('2024-06-29 12:00', 1, count);
   const sequences = [
-    ...[jiaziOn(12).map(({ 日支神煞 }) => 日支神煞), jiaziOn(10).map(({ 日干神煞 }) => 日干神煞)],
+    jiaziOn(12).map(({ 日支神煞 }) => 日支神煞),
+    jiaziOn(10).map(({ 日干神煞 }) => 日干神煞),
     moments('2024-02-20 12:00', 30, 12).map(({ 月支神煞 }) => 月支神煞),
     moments('2024-03-20 12:00', 91, 4).map(({ 季节神煞 }) => 季节神煞),
   ].flatMap((groups) => groups[0].map((_, row) => groups.map((group) => group[row].split('-'))));

@@ -7,9 +7,11 @@ beforeEach(() => void vi.stubGlobal('window', new EventTarget()));
 /** A board in a frame of 200 × 100 pixels at (10, 20), without a browser. */
 function openBoard() {
   const frame = Object.assign(new EventTarget(), {
-    ...{ clientWidth: 200, clientHeight: 100 },
+    clientWidth: 200,
+    clientHeight: 100,
     getBoundingClientRect: () => ({ left: 10, top: 20, width: 200, height: 100 }),
-    ...{ toggleAttribute: vi.fn(), hasPointerCapture: () => true },
+    toggleAttribute: vi.fn(),
+    hasPointerCapture: () => true,
   });
   const content = { style: {} as CSSStyleDeclaration, dataset: {} as DOMStringMap };
   const board = { transform: new ZoomTransform(), onZoomEnd: vi.fn() };

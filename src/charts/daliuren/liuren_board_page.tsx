@@ -16,17 +16,13 @@ const EARTH_RING = '巳丙午丁未申庚酉辛戌亥壬子癸丑寅甲卯乙辰
 const GATES = ['斗', '日', '月', '豦'];
 /** Positions of the dipper's stars, relative to the pole. */
 const DIPPER = [
-  ...[
-    [-40, -10],
-    [-20, 0],
-    [0, 0],
-  ],
-  ...[
-    [15, -5],
-    [25, -20],
-    [45, -10],
-    [40, 10],
-  ],
+  [-40, -10],
+  [-20, 0],
+  [0, 0],
+  [15, -5],
+  [25, -20],
+  [45, -10],
+  [40, 10],
 ];
 
 /** 六壬式盘: the user selects general and hour, and the heaven plate turns. */

@@ -10,7 +10,10 @@ test('puts the general over the hour and turns the dipper the short way', () => 
     return `${BRANCHES[state.top]} ${state.dipperAngle.toFixed(1)}`;
   };
   expect(['子子', '亥子', '子亥', '亥午'].map(([general, hour]) => set(general, hour))).toEqual([
-    ...['午 0.2', '巳 0.7', '未 -0.3', '亥 -2.4'],
+    '午 0.2',
+    '巳 0.7',
+    '未 -0.3',
+    '亥 -2.4',
   ]);
   state.setHour(5);
   expect([state.top, state.turn, state.dipperAngle.toFixed(2)]).toEqual([0, 12, (3.3 - 2 * Math.PI).toFixed(2)]);

@@ -4,9 +4,10 @@ import { EARTH_PLATE } from './engine/plate';
 // Describes the chart for screen readers. It names the places that sighted users see by their position.
 
 /** Generals and relatives. Each character of the board occurs in only one of them. */
+// biome-ignore format: rows of a table
 const WORDS = [
-  ...['贵人', '螣蛇', '朱雀', '六合', '勾陈', '青龙', '天空', '白虎', '太常', '玄武', '太阴', '天后'],
-  ...['兄弟', '父母', '子孙', '官鬼', '妻财'],
+  '贵人', '螣蛇', '朱雀', '六合', '勾陈', '青龙', '天空', '白虎', '太常', '玄武', '太阴', '天后',
+  '兄弟', '父母', '子孙', '官鬼', '妻财',
 ];
 const wordOf = (character: string) => WORDS.find((word) => word.includes(character))!;
 

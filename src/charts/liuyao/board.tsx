@@ -52,8 +52,12 @@ export const LiuyaoBoard = observer(function LiuyaoBoard({ state }: { state: Liu
 });
 
 const SPIRITS: Readonly<Record<string, string>> = {
-  ...{ 龙: '青龙', 雀: '朱雀', 勾: '勾陈' },
-  ...{ 蛇: '腾蛇', 虎: '白虎', 玄: '玄武' },
+  龙: '青龙',
+  雀: '朱雀',
+  勾: '勾陈',
+  蛇: '腾蛇',
+  虎: '白虎',
+  玄: '玄武',
 };
 
 /** Describes a row of the board: 上爻，玄武，父母壬戌大海水，阳爻，动，世。 */

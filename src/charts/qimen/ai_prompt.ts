@@ -52,7 +52,10 @@ const subFacts = (facts: Record<string, string | null>) =>
 function settingsText(chart: QimenChart) {
   const { selectedJuShu, anGanMethod } = chart;
   return [
-    ...[chart.school, chart.panMethod, chart.panType, chart.definitionMethod],
+    chart.school,
+    chart.panMethod,
+    chart.panType,
+    chart.definitionMethod,
     selectedJuShu && `自选局数:${selectedJuShu}`,
     chart.jiGongMethod,
     anGanMethod && `暗干起法:${anGanMethod}`,

@@ -92,7 +92,9 @@ test('recognizes a named system by its parts, and resets the verse without the o
     (settings) => chooseCustomPart({ customPositioning: '果老口诀校正' }, settings),
   );
   expect([named.chartSystem, named.customPositioning, named.customMansionWidths[0]]).toEqual([
-    ...['果老星宗', '果老口诀校正', 8.48],
+    '果老星宗',
+    '果老口诀校正',
+    8.48,
   ]);
   const alone = settingsAfter(ownSystem, (settings) =>
     chooseCustomPart({ customPositioning: '果老口诀校正' }, settings),

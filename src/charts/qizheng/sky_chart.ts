@@ -61,7 +61,8 @@ const EXCHANGED: Partial<Record<number, number>> = { 7: 8, 8: 7 };
 const bodyPlaces = ({ ephemeris }: MomentSky, luojiReversed: boolean): NamedPlace[] =>
   [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map(({ rightAscension, declination }, index) => ({
     name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index],
-    ...{ ascension: rightAscension, declination },
+    ascension: rightAscension,
+    declination,
   }));
 
 /** Returns the right ascension that is in the south. */

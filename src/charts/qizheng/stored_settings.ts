@@ -46,8 +46,12 @@ const APPEARANCE_KEYS: readonly string[] = [
 export const QIZHENG_RULES = Object.fromEntries(INITIAL_VALUES.filter(([key]) => !APPEARANCE_KEYS.includes(key)));
 
 const PARTS: readonly SettingField[] = [
-  ...(['customMansionSource', 'customPalaceSource', 'customPositioning', 'precessionCorrection'] as const),
-  ...(['customMansionWidths', 'customPalaceWidths'] as const),
+  'customMansionSource',
+  'customPalaceSource',
+  'customPositioning',
+  'precessionCorrection',
+  'customMansionWidths',
+  'customPalaceWidths',
 ];
 const PART_KEYS = PARTS.map(keyOf);
 const OWN_SYSTEM = settingIndexOf('chartSystem', { chartSystem: '自定义盘' });

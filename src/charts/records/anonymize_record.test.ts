@@ -20,8 +20,14 @@ test.each([
   [
     ShuShuType.daLiuRen,
     {
-      ...{ ...lesson, nobleMethod: '甲戊庚牛羊（壬癸蛇兔）', selectedYear: 0, selectedGender: '男' },
-      ...{ divineTime: time, characterName: name, question: matter, characterBirthTime: null },
+      ...lesson,
+      nobleMethod: '甲戊庚牛羊（壬癸蛇兔）',
+      selectedYear: 0,
+      selectedGender: '男',
+      divineTime: time,
+      characterName: name,
+      question: matter,
+      characterBirthTime: null,
     },
     '',
   ],
@@ -71,8 +77,9 @@ test('lists the same personal data before and after anonymizing a chart without 
   }
 });
 
+// biome-ignore format: rows of a table
 const ABOUT_PERSON = [
-  ...['name', 'owner', 'guestInfo', 'guaZhu', 'characterName'],
-  ...['matter', 'questionData', 'qiGuaShiXiang', 'question'],
-  ...['city', 'latitude', 'longitude'],
+  'name', 'owner', 'guestInfo', 'guaZhu', 'characterName',
+  'matter', 'questionData', 'qiGuaShiXiang', 'question',
+  'city', 'latitude', 'longitude',
 ];

@@ -36,9 +36,10 @@ export function trigramColor(name: string) {
   return trigram && smallElementColor(trigram.element);
 }
 
+// biome-ignore format: rows of a table
 const STAR_ELEMENTS: Record<string, FiveElement> = {
-  ...{ 贪狼: '水', 巨门: '土', 禄存: '木', 文昌: '木', 廉贞: '土' },
-  ...{ 武曲: '金', 破军: '金', 左辅: '土', 右弼: '火' },
+  贪狼: '水', 巨门: '土', 禄存: '木', 文昌: '木', 廉贞: '土',
+  武曲: '金', 破军: '金', 左辅: '土', 右弼: '火',
 };
 
 export const starColour = (star: string) => smallElementColor(STAR_ELEMENTS[star]);

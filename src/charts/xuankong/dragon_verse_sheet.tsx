@@ -4,9 +4,10 @@ import { polarToCartesian, ringSegmentPath } from '../../app/ui/polar';
 import styles from './dragon_verse_sheet.module.css';
 import { computeDragonVerse } from './engine/dragon_verse';
 
+// biome-ignore format: rows of a table
 const STAR_COLORS = [
-  ...['#ff5252', '#ff4081', '#e040fb', '#9673ff', '#6f85ff', '#448aff'],
-  ...['#40c4ff', '#18ffff', '#7fffd4', '#00fa9a', '#7fff00', '#ffc125'],
+  '#ff5252', '#ff4081', '#e040fb', '#9673ff', '#6f85ff', '#448aff',
+  '#40c4ff', '#18ffff', '#7fffd4', '#00fa9a', '#7fff00', '#ffc125',
 ];
 const MOUNTAIN_COLORS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
 

@@ -21,7 +21,12 @@ export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index:
 
 /** The names of the periods, which precede the names that they give to palaces. */
 export const PERIOD_TEXTS: Readonly<Record<PeriodName, string>> = {
-  ...{ decade: '大限', year: '流年', age: '小限', month: '流月', day: '流日', hour: '流时' },
+  decade: '大限',
+  year: '流年',
+  age: '小限',
+  month: '流月',
+  day: '流日',
+  hour: '流时',
 };
 
 /** The name and roles of a palace, which screen readers read before its stars: 兄弟癸巳，大限命宫，流年父母 */

@@ -17,8 +17,12 @@ import {
 } from './period_lists';
 
 const config: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
-  ...{ dayDivide: 'current', leapMonthMode: 'split' },
+  yearDivide: 'normal',
+  horoscopeDivide: 'normal',
+  ageDivide: 'normal',
+  algorithm: 'normal',
+  dayDivide: 'current',
+  leapMonthMode: 'split',
 };
 
 const cast = (birth: string, { gender = '男' as Gender, variant = 0, options = {} } = {}) => {
@@ -60,7 +64,10 @@ test('derives the mutagens of 小限 from the stem of its palace', () => {
   expect(textOf(period)).toBe('癸酉 酉');
   const { mutagens } = periodLayerOf(chart, period);
   expect([...mutagens].map(([star, mutagen]) => translateKey(star) + translateKey(mutagen))).toEqual([
-    ...['破军禄', '巨门权', '太阴科', '贪狼忌'],
+    '破军禄',
+    '巨门权',
+    '太阴科',
+    '贪狼忌',
   ]);
   expect([...mutagens.values()]).toEqual(mutagenKeys);
 });

@@ -9,9 +9,10 @@ import styles from './stars.module.css';
 import type { VisibleMutagen, VisibleStar } from './visible_stars';
 
 /** Determines the color of a star's name. */
+// biome-ignore format: rows of a table
 const KINDS: Readonly<Record<StarType, string>> = {
-  ...{ major: 'major', tough: 'tough', adjective: 'lesser', flower: 'lesser', helper: 'lesser' },
-  ...{ soft: 'soft', luCun: 'soft', tianMa: 'soft' },
+  major: 'major', tough: 'tough', adjective: 'lesser', flower: 'lesser', helper: 'lesser',
+  soft: 'soft', luCun: 'soft', tianMa: 'soft',
 };
 
 interface StarsProps {

@@ -147,7 +147,9 @@ test('shows the style of the selected text, and reports changes of the content o
   expect(editor.style).toEqual({ ...plain, bold: true, alignment: 'center' });
   editor.setBlockAlignment('left');
   expect(editor.document.blocks[0]).toEqual({
-    ...{ id: 'a', kind: 'paragraph', align: undefined },
+    id: 'a',
+    kind: 'paragraph',
+    align: undefined,
     runs: [
       { text: '甲', ...styled },
       { text: '乙', bold: true },

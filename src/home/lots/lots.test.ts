@@ -21,6 +21,9 @@ test.each([
 test('puts each clause of a verse on its own line', async () => {
   const [first] = await LOT_SETS[1].load();
   expect(lotSections(LOT_SETS[1], first)[0].text.split('\n')).toEqual([
-    ...['巍巍独步向云间，', '玉殿千官第一班。', '富贵荣华天付汝，', '福如东海寿如山。'],
+    '巍巍独步向云间，',
+    '玉殿千官第一班。',
+    '富贵荣华天付汝，',
+    '福如东海寿如山。',
   ]);
 });

@@ -6,9 +6,10 @@ export const PALACE_TRIGRAMS = ['巽四', '离九', '坤二', '震三', '中宫'
 export const CENTER = 4;
 
 /** The back and the front of a house, in display order. */
+// biome-ignore format: rows of a table
 export const ORIENTATIONS: readonly string[] = [
-  ...['坐北朝南', '坐东北朝西南', '坐东朝西', '坐东南朝西北'],
-  ...['坐南朝北', '坐西南朝东北', '坐西朝东', '坐西北朝东南'],
+  '坐北朝南', '坐东北朝西南', '坐东朝西', '坐东南朝西北',
+  '坐南朝北', '坐西南朝东北', '坐西朝东', '坐西北朝东南',
 ];
 
 export type StarName = (typeof STARS_BY_CHANGE)[number];

@@ -26,7 +26,10 @@ test('casts a 乙酉 day at 申 with the month general 丑', () => {
   expect([chart.currentYueJiang, chart.currentYueJiangDiZhi, computePalaceCount(chart)]).toEqual(['大吉', '丑', 8]);
   // 乙 lodges at 辰, five places behind 酉. Its noble by day is 子, over 未, so the generals run backwards.
   expect(chart.siKeData.map((lesson) => lesson.guishen + lesson.tianpan + lesson.dipan)).toEqual([
-    ...['龙未寅', '阴寅酉', '阴寅酉', '合酉乙'],
+    '龙未寅',
+    '阴寅酉',
+    '阴寅酉',
+    '合酉乙',
   ]);
   expect(chart.sanChuanData).toEqual([
     { liuqin: '财', tiangan: '', dizhi: '未', guishen: '龙', istakong: false, iskongwang: false },
@@ -130,8 +133,16 @@ test('finds transmissions and a complete plate for all 720 lessons', () => {
     }
   }
   expect(methods).toEqual({
-    ...{ 伏吟有克: 12, 伏吟无克: 48, 反吟无克: 6, 八专: 16, 别责: 9, 昴星: 23 },
-    ...{ 贼克: 369, 比用: 97, 涉害: 75, 遥克: 65 },
+    伏吟有克: 12,
+    伏吟无克: 48,
+    反吟无克: 6,
+    八专: 16,
+    别责: 9,
+    昴星: 23,
+    贼克: 369,
+    比用: 97,
+    涉害: 75,
+    遥克: 65,
   });
 });
 

@@ -7,7 +7,11 @@ import { initialDaliurenOptions } from './request';
 const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
   castDaliuren({
     ...initialDaliurenOptions,
-    ...{ characterName: '', characterBirthTime: null, selectedYear: 0, selectedGender: '', question: '' },
+    characterName: '',
+    characterBirthTime: null,
+    selectedYear: 0,
+    selectedGender: '',
+    question: '',
     harmMethod,
     divineTime: LocalDateTime.parse(moment),
   });

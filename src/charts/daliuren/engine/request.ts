@@ -83,7 +83,8 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
 export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): DaliurenRequest {
   const stored: Record<string, unknown> = {
     ...initialDaliurenOptions,
-    ...{ selectedYear: 0, selectedGender: '' },
+    selectedYear: 0,
+    selectedGender: '',
     ...Object.fromEntries(Object.entries(params).filter(([, value]) => value != null)),
   };
   const { characterName, characterBirthTime, question, divineTime, activeTime } = stored;

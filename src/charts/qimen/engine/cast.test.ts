@@ -33,7 +33,10 @@ test('casts the hour 庚午 in 阳遁一局', () => {
   expect(chart.gridData[3]).toMatchObject({ gong: 3, jiuXing: '天蓬', baShen: '值符', isZhiFu: true });
   expect(chart.gridData[5]).toMatchObject({ gong: 7, baMen: '休门', isZhiShi: true, anTianGan: '庚' });
   expect(chart.gridData[8]).toMatchObject({
-    ...{ jiuXing: '芮禽', tianGan1: ['壬', '己'], zhangsheng1: '冠带、临官、养、胎', kongWang: true },
+    jiuXing: '芮禽',
+    tianGan1: ['壬', '己'],
+    zhangsheng1: '冠带、临官、养、胎',
+    kongWang: true,
   });
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 });
@@ -115,7 +118,11 @@ test("uses the instant of a true solar time for the 局, and the sun's day and h
   // 夏至 was at 10:42. True solar time in Ürümqi was 9:18.
   const divineTime = trueSolarTime(LocalDateTime.parse('2025-06-21 11:30'), 87.6);
   expect(castQimen({ ...initialQimenOptions, divineTime })).toMatchObject({
-    ...{ yinYangDun: '阴遁', juShu: 6, currentJieQi: '夏至', suoShuYuan: '下元', dangRiGanZhi: '辛酉' },
+    yinYangDun: '阴遁',
+    juShu: 6,
+    currentJieQi: '夏至',
+    suoShuYuan: '下元',
+    dangRiGanZhi: '辛酉',
   });
 });
 

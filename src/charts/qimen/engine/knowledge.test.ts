@@ -19,7 +19,9 @@ test('returns the text of a pair from its own row and column', () => {
   expect(qimenDoorPairText('开', '休')).toMatch('开店');
   expect(qimenDoorStemText('开', '丁')).toMatch('远方必有信来');
   expect([qimenDoorPairText('中', '休'), qimenDoorPairText('休', '中'), qimenDoorStemText('中', '戊')]).toEqual([
-    ...['无', '无', '无'],
+    '无',
+    '无',
+    '无',
   ]);
 });
 

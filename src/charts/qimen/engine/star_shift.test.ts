@@ -7,7 +7,10 @@ import { starShiftBoard, starShiftSteps } from './star_shift';
 const cast = (panType: QimenOptions['panType']) =>
   castQimen({
     ...initialQimenOptions,
-    ...{ panMethod: '阴盘', definitionMethod: '默认', panType, divineTime: LocalDateTime.parse('2024-12-26 12:00') },
+    panMethod: '阴盘',
+    definitionMethod: '默认',
+    panType,
+    divineTime: LocalDateTime.parse('2024-12-26 12:00'),
   }).gridData;
 const starsAfter = (panType: QimenOptions['panType'], steps: number) =>
   starShiftBoard(cast(panType), panType, steps).map(({ jiuXing }) => jiuXing);

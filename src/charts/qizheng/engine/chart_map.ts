@@ -118,7 +118,10 @@ function termList({ previous, next, previousJie, nextJie }: SolarTermInfo) {
     ...nameAndDays(next),
     ...nameAndDays(previousJie),
     ...nameAndDays(nextJie),
-    ...([previous.time, next.time, previousJie.time, nextJie.time] as const),
+    previous.time,
+    next.time,
+    previousJie.time,
+    nextJie.time,
   ] as const;
 }
 

@@ -29,8 +29,10 @@ const placeOf = (map: ReturnType<typeof mapOf>, body: string) => map.gong[BODIES
 
 const BY_THE_STARS = { chartSystem: '回归今宿' } as const;
 const BY_OWN_TABLES: Partial<QizhengSettings> = {
-  ...{ chartSystem: '自定义盘', customMansionSource: '自定义' },
-  ...{ customPalaceSource: '自定义', customPositioning: '自定义' },
+  chartSystem: '自定义盘',
+  customMansionSource: '自定义',
+  customPalaceSource: '自定义',
+  customPositioning: '自定义',
 };
 
 test('places the conjunction of Jupiter and Saturn in December 2020 in the first degree of 子', () => {

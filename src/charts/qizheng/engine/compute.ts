@@ -69,7 +69,11 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
     shensha,
     dignities: computeDignities(bodies),
     patterns: evaluatePatterns({
-      ...{ ...sky, life, body, system, bodies },
+      ...sky,
+      life,
+      body,
+      system,
+      bodies,
       shensha: shensha.本命,
       margin: settings.topStarOrb,
     }),

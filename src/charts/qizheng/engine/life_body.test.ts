@@ -11,7 +11,9 @@ import { branchIndex } from './tables';
 const SYSTEM = {
   palaceWidths: [30, 40, 20, ...new Array<number>(9).fill(30)],
   mansionWidths: [...new Array<number>(24).fill(12), ...new Array<number>(4).fill(18)],
-  ...{ sunShift: -16, palaceShift: 26, mansionShift: 5 },
+  sunShift: -16,
+  palaceShift: 26,
+  mansionShift: 5,
 };
 const ASCENDANT = 128; // in 午, at 18 degrees
 

@@ -15,16 +15,18 @@ const LORD_PALACES = [
 const LORD_PAIRS = [LORD_PALACES.slice(0, 2), LORD_PALACES.slice(2, 4), LORD_PALACES.slice(4)];
 
 const GOOD_IN_TRINE = ['紫微', '禄勋', '驿马', '岁驾', '岁殿', '斗杓', '唐符', '国印', '天贵', '玉贵'];
+// biome-ignore format: rows of a table
 const BAD_IN_TRINE = [
-  ...['羊刃', '天雄', '的杀', '劫杀', '飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符'],
-  ...['孤辰', '寡宿', '三刑', '六害'],
+  '羊刃', '天雄', '的杀', '劫杀', '飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符',
+  '孤辰', '寡宿', '三刑', '六害',
 ];
 const BAD_SEATS = ['飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符', '的杀', '劫杀', '天雄'];
 const GOOD_SEATS = ['卦气', '禄勋', '斗杓', '长生', '帝旺', '岁驾', '国印'];
 
+// biome-ignore format: rows of a table
 const OPPOSITIONS = [
-  ...['土金对生', '水木对生', '金水对生', '木火对生', '火土对生'],
-  ...['火水对克', '金火对克', '木金对克', '水土对克', '土木对克'],
+  '土金对生', '水木对生', '金水对生', '木火对生', '火土对生',
+  '火水对克', '金火对克', '木金对克', '水土对克', '土木对克',
 ];
 
 /** Branches where a body is at home, where it is lost, and the lord of the mansions where it is lost. */

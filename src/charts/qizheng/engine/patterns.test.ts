@@ -258,7 +258,14 @@ test.each(CHARTS)('finds all patterns of the chart %s', (chart, favorable, unfav
     light as DayOrNight,
   );
   const result = patternsOf({
-    ...{ palaces, mansions, life, lifeMansion, body, month, day: Number(day), light: light as DayOrNight },
+    palaces,
+    mansions,
+    life,
+    lifeMansion,
+    body,
+    month,
+    day: Number(day),
+    light: light as DayOrNight,
     shensha: Object.fromEntries(shensha.map((names, i) => [BRANCHES[i], names.join(' ')])),
   });
   expect([result.favorable, result.unfavorable]).toEqual([favorable, unfavorable].map((names) => names.split(' ')));
@@ -321,7 +328,9 @@ test.each(RARE_PATTERNS.trim().split(/\n */))('recognizes %s, and nothing less',
     const sketch = {
       palaces: BODIES.map((body) => at(body, '丑')).join(''),
       mansions: BODIES.map((body) => at(`${body}#`, '女')).join(''),
-      ...{ life: at('命', '子'), lifeMansion: at('命#', '氐'), month: at('建', '寅') },
+      life: at('命', '子'),
+      lifeMansion: at('命#', '氐'),
+      month: at('建', '寅'),
     };
     const { favorable, unfavorable } = patternsOf(sketch);
     return [...favorable, ...unfavorable].includes(name);

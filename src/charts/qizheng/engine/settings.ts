@@ -21,13 +21,17 @@ function choice<Names extends string>(key: string, label: string, names: Names, 
 
 /** A boolean setting, whose values may have names. */
 const flag = (key: string, label: string, initial = false, names?: string): Setting<boolean> => ({
-  ...{ key, label, initial },
+  key,
+  label,
+  initial,
   names: names?.split(' '),
 });
 
 const degrees = (key: string, label: string, initial = 0): Setting<number> => ({ key, label, initial });
 const list = (key: string, label: string, initial: readonly number[]): Setting<readonly number[]> => ({
-  ...{ key, label, initial },
+  key,
+  label,
+  initial,
 });
 
 /**
@@ -81,10 +85,14 @@ export const SETTINGS = {
   /** Widths of 戌 to 亥, the equinox of 2000 and the start of 壁, both counted from the start of 戌. */
   customPalaceWidths: list('gong_gongdu', '自定义宫度', [...new Array<number>(12).fill(30), 0, 9.18]),
   /** From 壁 to 室. */
-  customMansionWidths: list('gong_xiudu', '自定义宿度', [
-    ...[11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03],
-    ...[13.12, 10.66, 10.58, 17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68],
-  ]),
+  customMansionWidths: list(
+    'gong_xiudu',
+    '自定义宿度',
+    [
+      11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03, 13.12, 10.66, 10.58,
+      17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68,
+    ],
+  ),
   topStarOrb: degrees('dingd', '顶星容许度 ±', 1.5),
   renDunMode: choice('rendun', '壬遁模式', '壬遁 六壬 奇门 无'),
   compassMovingPlate: choice('lp', '动盘选择', '相天动盘 黄道动盘 地平动盘', '地平动盘'),

@@ -35,7 +35,10 @@ export function starLabels(pillars: FourPillars, settings: QizhengSettings, life
     ...(usesTianguan(settings)
       ? [...TIANGUAN_RULES, ...GUOLAO_RULES, ...STEM_RULES.slice(1)]
       : [...GUOLAO_RULES, ...TIANGUAN_RULES, ...STEM_RULES]),
-    ...[OPPOSITE_RULE, ...BRANCH_RULES, ...PILLAR_RULES, ...LIFE_RULES],
+    OPPOSITE_RULE,
+    ...BRANCH_RULES,
+    ...PILLAR_RULES,
+    ...LIFE_RULES,
   ];
   const facts = labelFactsOf(pillars, lifeBranch);
   const labels = rules.map(([label, bodyOf]) => [label, bodyOf(facts)]);
@@ -46,7 +49,10 @@ export function starLabels(pillars: FourPillars, settings: QizhengSettings, life
 export function starLabelRows({ birth, second, settings, life }: QizhengChart): string[][] {
   const rules: readonly LabelRule[] = [
     ...(usesTianguan(settings) ? TIANGUAN_RULES : GUOLAO_RULES),
-    ...[...BRANCH_RULES, OPPOSITE_RULE, ...PILLAR_RULES, ...LIFE_RULES],
+    ...BRANCH_RULES,
+    OPPOSITE_RULE,
+    ...PILLAR_RULES,
+    ...LIFE_RULES,
   ];
   const [natal, passing] = [birth, second].map(({ pillars }) =>
     labelFactsOf(pillars, life.palace, birth.pillars.yearPillar),

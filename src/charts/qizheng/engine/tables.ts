@@ -5,8 +5,9 @@ import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 /** The branches of the palaces from longitude 0, the March equinox, on. They run against the order of the branches. */
 export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
 /** The areas of life of the palaces, from the palace of life on, in the same direction. */
+// biome-ignore format: rows of a table
 export const LIFE_PALACES = [
-  ...['命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌'],
+  '命宫', '财帛', '兄弟', '田宅', '男女', '奴仆', '夫妻', '疾厄', '迁移', '官禄', '福德', '相貌',
 ];
 export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢氐房心尾箕斗牛女虚危室'];
 export const BODIES = [...'日月水金火木土计罗孛炁'];

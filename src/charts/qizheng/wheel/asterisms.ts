@@ -55,7 +55,9 @@ export function drawStars(projection: SkyProjection, groups: readonly PlacedGrou
 
 /** The style of names that keep their size when the map is zoomed. */
 export const fixedSizeTextStyle = (size: number, color: string, outlineColor: string): TextStyle => ({
-  ...{ size, color, outlineColor },
+  size,
+  color,
+  outlineColor,
   pixelRange: [size, size],
   hasFixedSize: true,
 });

@@ -489,7 +489,11 @@ test('paints areas, dashed and solid lines, and dots in their own colors', () =>
   };
   const context = {
     canvas: { width: 100, height: 100 },
-    ...{ fillStyle: '', strokeStyle: '', setTransform() {}, clearRect() {}, beginPath() {} },
+    fillStyle: '',
+    strokeStyle: '',
+    setTransform() {},
+    clearRect() {},
+    beginPath() {},
     setLineDash: (dash: number[]) => void path.push(`dash[${dash}]`),
     arc: (_x: number, _y: number, radius: number) => void path.push(`arc ${radius}`),
     moveTo: (x: number) => void path.push(`from ${x}`),

@@ -66,11 +66,9 @@ test('a long press describes the shensha of its palace and ring, and elsewhere t
   draw();
   press(265, frame.sector(7).center);
   expect(vi.mocked(openPalaceShensha).mock.calls).toEqual([
-    ...[
-      [state, 2, '天盘'],
-      [state, 5, '本命'],
-      [state, 7, '流年'],
-    ],
+    [state, 2, '天盘'],
+    [state, 5, '本命'],
+    [state, 7, '流年'],
   ]);
   expect(openBodiesSheet).not.toHaveBeenCalled();
   press(200, 10);

@@ -12,8 +12,12 @@ import { ziweiTianfuIndex } from './stars';
 
 /** The defaults of the chart page. */
 const appConfig: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
-  ...{ dayDivide: 'current', leapMonthMode: 'split' },
+  yearDivide: 'normal',
+  horoscopeDivide: 'normal',
+  ageDivide: 'normal',
+  algorithm: 'normal',
+  dayDivide: 'current',
+  leapMonthMode: 'split',
 };
 
 const exactConfig: ZiweiEngineConfig = { ...appConfig, yearDivide: 'exact', horoscopeDivide: 'exact' };
@@ -58,16 +62,18 @@ test('places the lesser stars by a year of their own, which may begin at 立春'
 
 test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初一午时', () => {
   expect(noon).toMatchObject({
-    ...{ gender: '男', solarDate: '2024-02-10', lunarDate: '二〇二四年正月初一', chineseDate: '甲辰 丙寅 甲辰 庚午' },
-    ...{
-      time: '午时',
-      timeRange: '11:00~13:00',
-      sign: '水瓶座',
-      zodiac: '龙',
-      soul: 'lianZhenMaj',
-      body: 'wenChangMin',
-    },
-    ...{ earthlyBranchOfSoulPalace: 'shenEarthly', earthlyBranchOfBodyPalace: 'shenEarthly' },
+    gender: '男',
+    solarDate: '2024-02-10',
+    lunarDate: '二〇二四年正月初一',
+    chineseDate: '甲辰 丙寅 甲辰 庚午',
+    time: '午时',
+    timeRange: '11:00~13:00',
+    sign: '水瓶座',
+    zodiac: '龙',
+    soul: 'lianZhenMaj',
+    body: 'wenChangMin',
+    earthlyBranchOfSoulPalace: 'shenEarthly',
+    earthlyBranchOfBodyPalace: 'shenEarthly',
     fiveElementsClass: 'metal4th',
   });
   expect(branchesOf(noon, '紫微 七杀 天府 太阳 巨门')).toBe('亥亥巳申申');

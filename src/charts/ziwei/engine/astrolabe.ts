@@ -18,12 +18,18 @@ import { chineseDateOf, pillarsOf, ziweiTimeIndex } from './pillars';
 import { majorStarsOf, minorStarsOf } from './stars';
 
 /** 命主 by the branch of 命宫 and 身主 by the year of birth, from 子 on. */
+// biome-ignore format: rows of a table
 const SOUL_STARS: readonly StarName[] = [
-  ...(['tanLangMaj', 'juMenMaj', 'luCunMin', 'wenQuMin', 'lianZhenMaj', 'wuQuMaj'] as const),
-  ...(['poJunMaj', 'wuQuMaj', 'lianZhenMaj', 'wenQuMin', 'luCunMin', 'juMenMaj'] as const),
+  'tanLangMaj', 'juMenMaj', 'luCunMin', 'wenQuMin', 'lianZhenMaj', 'wuQuMaj',
+  'poJunMaj', 'wuQuMaj', 'lianZhenMaj', 'wenQuMin', 'luCunMin', 'juMenMaj',
 ];
 const BODY_STARS: readonly StarName[] = [
-  ...(['huoXingMin', 'tianXiangMaj', 'tianLiangMaj', 'tianTongMaj', 'wenChangMin', 'tianJiMaj'] as const),
+  'huoXingMin',
+  'tianXiangMaj',
+  'tianLiangMaj',
+  'tianTongMaj',
+  'wenChangMin',
+  'tianJiMaj',
 ];
 
 /** The day of each month, starting with January, on which the sun enters the next sign. */

@@ -13,8 +13,11 @@ const fieldsOf = (fields: Record<string, string | number>) =>
 
 const starText = ({ name, type, brightness, scope, mutagen }: Star) =>
   `{${fieldsOf({
-    ...{ name: textOf(name), type: textOf(type), brightness: textOf(brightness) },
-    ...{ scope: textOf(scope), mutagen: textOf(mutagen) },
+    name: textOf(name),
+    type: textOf(type),
+    brightness: textOf(brightness),
+    scope: textOf(scope),
+    mutagen: textOf(mutagen),
   })}}`;
 
 const decadalText = ({ range, heavenlyStem, earthlyBranch }: Decadal) =>
@@ -34,19 +37,29 @@ const chineseDateText = ({ yearly, monthly, daily, hourly }: ChineseDate) =>
 
 export const astrolabeText = (chart: Astrolabe) =>
   fieldsOf({
-    ...{ gender: chart.gender, solarDate: chart.solarDate, lunarDate: chart.lunarDate },
-    ...{ chineseDate: chart.chineseDate, rawDates: chineseDateText(chart.rawDates) },
-    ...{ time: chart.time, timeRange: chart.timeRange, sign: chart.sign, zodiac: chart.zodiac },
+    gender: chart.gender,
+    solarDate: chart.solarDate,
+    lunarDate: chart.lunarDate,
+    chineseDate: chart.chineseDate,
+    rawDates: chineseDateText(chart.rawDates),
+    time: chart.time,
+    timeRange: chart.timeRange,
+    sign: chart.sign,
+    zodiac: chart.zodiac,
     earthlyBranchOfBodyPalace: textOf(chart.earthlyBranchOfBodyPalace),
     earthlyBranchOfSoulPalace: textOf(chart.earthlyBranchOfSoulPalace),
-    ...{ soul: chart.soul, body: chart.body, fiveElementsClass: chart.fiveElementsClass },
+    soul: chart.soul,
+    body: chart.body,
+    fiveElementsClass: chart.fiveElementsClass,
     palaces: listOf(chart.palaces.map(palaceText)),
   });
 
 export const horoscopeItemText = (item: HoroscopeItem) =>
   `HoroscopeItem { ${fieldsOf({
-    ...{ index: item.index, name: item.name },
-    ...{ heavenlyStem: textOf(item.heavenlyStem), earthlyBranch: textOf(item.earthlyBranch) },
+    index: item.index,
+    name: item.name,
+    heavenlyStem: textOf(item.heavenlyStem),
+    earthlyBranch: textOf(item.earthlyBranch),
     palaceNames: listOf(item.palaceNames.map(textOf)),
     mutagen: listOf(item.mutagen.map(textOf)),
     stars: item.stars ? listOf(item.stars.map((stars) => listOf(stars.map(starText)))) : 'null',

@@ -105,9 +105,10 @@ const OWN_WORDS: Readonly<Record<Language, string>> = {
 };
 
 /** In Korean some sounds change at the beginning of a word. */
+// biome-ignore format: rows of a table
 const KOREAN_BEGINNINGS: Readonly<Record<string, string>> = {
-  ...{ 렴: '염', 랑: '낭', 량: '양', 록: '녹', 라: '나', 령: '영', 룡: '용', 란: '난', 림: '임' },
-  ...{ 력: '역', 류: '유', 년: '연', 녀: '여', 래: '내', 륙: '육' },
+  렴: '염', 랑: '낭', 량: '양', 록: '녹', 라: '나', 령: '영', 룡: '용', 란: '난', 림: '임',
+  력: '역', 류: '유', 년: '연', 녀: '여', 래: '내', 륙: '육',
 };
 
 const capitalized = (text: string) => text[0].toUpperCase() + text.slice(1);
@@ -144,18 +145,20 @@ const ownWords = new Map(
   }),
 );
 
+// biome-ignore format: rows of a table
 const THAI_INITIALS: Readonly<Record<string, string>> = {
-  ...{ b: 'ป', p: 'พ', m: 'ม', f: 'ฟ', d: 'ต', t: 'ท', n: 'น', l: 'ล', g: 'ก', k: 'ค', h: 'ฮ' },
-  ...{ j: 'จ', q: 'ช', x: 'ซ', zh: 'จ', ch: 'ช', sh: 'ซ', r: 'ร', z: 'จ', c: 'ช', s: 'ซ', y: 'ย', w: 'ว' },
+  b: 'ป', p: 'พ', m: 'ม', f: 'ฟ', d: 'ต', t: 'ท', n: 'น', l: 'ล', g: 'ก', k: 'ค', h: 'ฮ',
+  j: 'จ', q: 'ช', x: 'ซ', zh: 'จ', ch: 'ช', sh: 'ซ', r: 'ร', z: 'จ', c: 'ช', s: 'ซ', y: 'ย', w: 'ว',
   '': 'อ',
 };
 
 /** The hyphen is the initial: Thai writes many vowels before or around it. */
+// biome-ignore format: rows of a table
 const THAI_FINALS: Readonly<Record<string, string>> = {
-  ...{ a: '-า', ai: 'ไ-', an: '-าน', ang: '-าง', ao: 'เ-า', e: 'เ-อ', ei: 'เ-ย', en: 'เ-ิน', eng: 'เ-ิง', er: 'เ-อร์' },
-  ...{ i: '-ี', ia: 'เ-ีย', ian: 'เ-ียน', iang: 'เ-ียง', iao: 'เ-ียว', ie: 'เ-ีย', in: '-ิน', ing: '-ิง', iong: '-ง' },
-  ...{ iu: '-ิว', o: '-อ', ong: '-ง', ou: 'โ-ว', u: '-ู', ua: '-วา', uai: 'ไ-ว', uan: '-วน', uang: '-วง' },
-  ...{ ui: '-ุย', un: '-ุน', uo: '-ัว', ü: '-วี่', ue: 'เ-ว่' },
+  a: '-า', ai: 'ไ-', an: '-าน', ang: '-าง', ao: 'เ-า', e: 'เ-อ', ei: 'เ-ย', en: 'เ-ิน', eng: 'เ-ิง', er: 'เ-อร์',
+  i: '-ี', ia: 'เ-ีย', ian: 'เ-ียน', iang: 'เ-ียง', iao: 'เ-ียว', ie: 'เ-ีย', in: '-ิน', ing: '-ิง', iong: '-ง',
+  iu: '-ิว', o: '-อ', ong: '-ง', ou: 'โ-ว', u: '-ู', ua: '-วา', uai: 'ไ-ว', uan: '-วน', uang: '-วง',
+  ui: '-ุย', un: '-ุน', uo: '-ัว', ü: '-วี่', ue: 'เ-ว่',
 };
 
 /** Transcribes a Mandarin syllable into Thai letters, without its tone. */

@@ -9,8 +9,12 @@ import { translateKey } from './names';
 import { isEmptyPalace, palaceHasOneOf, palaceOf } from './palaces';
 
 const config: ZiweiEngineConfig = {
-  ...{ yearDivide: 'normal', horoscopeDivide: 'normal', ageDivide: 'normal', algorithm: 'normal' },
-  ...{ dayDivide: 'current', leapMonthMode: 'split' },
+  yearDivide: 'normal',
+  horoscopeDivide: 'normal',
+  ageDivide: 'normal',
+  algorithm: 'normal',
+  dayDivide: 'current',
+  leapMonthMode: 'split',
 };
 
 /** A man; 命宫 in 申, the first decade from 4 on. */
@@ -37,7 +41,10 @@ test.each([
 test('moves to the next decade after ten full years', () => {
   const decades = [2026, 2027, 2036, 2037].map((year) => at(`${year}-06-01 12:00`).decadal);
   expect(decades.map(({ name, index }) => `${name} ${'寅卯辰巳午未申酉戌亥子丑'[index]}`)).toEqual([
-    ...['childhood 卯', 'decadal 申', 'decadal 申', 'decadal 酉'],
+    'childhood 卯',
+    'decadal 申',
+    'decadal 申',
+    'decadal 酉',
   ]);
 });
 
@@ -89,7 +96,9 @@ test('increases the age after the month of birth with `birthday` and the year at
 test('detects empty palaces and palaces with given stars', () => {
   const [wealth, soul] = [palaceOf(chart, 'wealthPalace'), palaceOf(chart, 'soulPalace')];
   expect([isEmptyPalace(wealth), isEmptyPalace(wealth, ['zuoFuMin']), isEmptyPalace(soul)]).toEqual([
-    ...[true, false, false],
+    true,
+    false,
+    false,
   ]);
   expect([palaceHasOneOf(soul, ['juMenMaj', 'ziWeiMaj']), palaceHasOneOf(soul, ['ziWeiMaj'])]).toEqual([true, false]);
   expect(palaceText(soul)).toMatch(/^index = 6, palace name = 命宫, decadals range \[4, 13], /);

@@ -47,7 +47,12 @@ const NOWHERE: Place = { index: -1, heavenlyStem: 'jiaHeavenly', earthlyBranch: 
 
 /** In childhood each year of life has its own palace. */
 export const CHILDHOOD_PALACES: readonly PalaceName[] = [
-  ...(['soulPalace', 'wealthPalace', 'healthPalace', 'spousePalace', 'spiritPalace', 'careerPalace'] as const),
+  'soulPalace',
+  'wealthPalace',
+  'healthPalace',
+  'spousePalace',
+  'spiritPalace',
+  'careerPalace',
 ];
 
 export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
@@ -58,7 +63,10 @@ export function horoscopeAt(chart: Astrolabe, time: LocalDateTime): Horoscope {
   const pillars = pillarsByDivide(time, config.horoscopeDivide, config.horoscopeDivide);
 
   const periodOf = (name: HoroscopeItem['name'], place: Place, stem = place.heavenlyStem) => ({
-    ...{ index: place.index, name, heavenlyStem: place.heavenlyStem, earthlyBranch: place.earthlyBranch },
+    index: place.index,
+    name,
+    heavenlyStem: place.heavenlyStem,
+    earthlyBranch: place.earthlyBranch,
     palaceNames: palaceNamesFrom(place.index),
     mutagen: mutagenStarsOfStem(stem, config),
   });

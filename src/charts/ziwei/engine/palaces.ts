@@ -6,9 +6,10 @@ import { type EarthlyBranchName, earthlyBranchKeys, type PalaceName, type StarNa
 
 const INDEXES = Array.from({ length: 12 }, (_, index) => index);
 
+// biome-ignore format: rows of a table
 const NAMES_FROM_SOUL: readonly PalaceName[] = [
-  ...(['soulPalace', 'parentsPalace', 'spiritPalace', 'propertyPalace', 'careerPalace', 'friendsPalace'] as const),
-  ...(['surfacePalace', 'healthPalace', 'wealthPalace', 'childrenPalace', 'spousePalace', 'siblingsPalace'] as const),
+  'soulPalace', 'parentsPalace', 'spiritPalace', 'propertyPalace', 'careerPalace', 'friendsPalace',
+  'surfacePalace', 'healthPalace', 'wealthPalace', 'childrenPalace', 'spousePalace', 'siblingsPalace',
 ];
 
 export const fixIndex = (index: number, count = 12) => mod(index, count);

@@ -11,9 +11,10 @@ import type { FiveElementsFormat, StarName } from './names';
 import { layAround } from './palaces';
 import { palaceIndexAt, pick } from './place_stars';
 
+// biome-ignore format: rows of a table
 const LIFE_STAGES: readonly StarName[] = [
-  ...(['changSheng', 'muYu', 'guanDai', 'linGuan', 'diWang', 'shuai'] as const),
-  ...(['bing', 'si', 'mu', 'jue', 'tai', 'yang'] as const),
+  'changSheng', 'muYu', 'guanDai', 'linGuan', 'diWang', 'shuai',
+  'bing', 'si', 'mu', 'jue', 'tai', 'yang',
 ];
 const LIFE_STAGE_STARTS: Readonly<Record<FiveElementsFormat, string>> = {
   water2nd: '申',
@@ -22,17 +23,20 @@ const LIFE_STAGE_STARTS: Readonly<Record<FiveElementsFormat, string>> = {
   earth5th: '申',
   fire6th: '寅',
 };
+// biome-ignore format: rows of a table
 const BOSHI_SPIRITS: readonly StarName[] = [
-  ...(['boShi', 'liShi', 'qingLong', 'xiaoHao', 'jiangJun', 'zouShu'] as const),
-  ...(['flyLian', 'xiShen', 'bingFu', 'daHao', 'fuBing', 'guanFu'] as const),
+  'boShi', 'liShi', 'qingLong', 'xiaoHao', 'jiangJun', 'zouShu',
+  'flyLian', 'xiShen', 'bingFu', 'daHao', 'fuBing', 'guanFu',
 ];
+// biome-ignore format: rows of a table
 const SUIQIAN_SPIRITS: readonly StarName[] = [
-  ...(['suiJian', 'huiQi', 'sangMen', 'guanSuo', 'gwanFu', 'xiaoHao'] as const),
-  ...(['daHao', 'longDe', 'baiHu', 'tianDe', 'diaoKe', 'bingFu'] as const),
+  'suiJian', 'huiQi', 'sangMen', 'guanSuo', 'gwanFu', 'xiaoHao',
+  'daHao', 'longDe', 'baiHu', 'tianDe', 'diaoKe', 'bingFu',
 ];
+// biome-ignore format: rows of a table
 const JIANGQIAN_SPIRITS: readonly StarName[] = [
-  ...(['jiangXin', 'panAn', 'suiYi', 'xiiShen', 'huaGai', 'jieSha'] as const),
-  ...(['zhaiSha', 'tianSha', 'zhiBei', 'xianChi', 'yueSha', 'wangShen'] as const),
+  'jiangXin', 'panAn', 'suiYi', 'xiiShen', 'huaGai', 'jieSha',
+  'zhaiSha', 'tianSha', 'zhiBei', 'xianChi', 'yueSha', 'wangShen',
 ];
 
 /** The ages 1 to 120 in twelve lists: 1, 13, 25, … then 2, 14, 26, … */
