@@ -110,7 +110,8 @@ interface WrittenPost {
 
 /** Creates a post of two paragraphs. Every fifth one includes a chart. */
 function writePost({ pick }: Sampler, index: number, image: string): WrittenPost {
-  const [subject, topic] = [pick(SUBJECTS), pick(SUBJECTS)];
+  const subject = pick(SUBJECTS);
+  const topic = pick(SUBJECTS);
   const lines = [
     `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
     `${pick(VIEWS)}，${pick(VIEWS)}。${pick(QUESTIONS)}？`,

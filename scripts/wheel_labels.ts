@@ -110,7 +110,8 @@ function boxOf(label: Label): Box {
     [1, 1],
     [-1, 1],
   ].map(([x, y]) => {
-    const [along, down] = [x * halfWidth + shift, y * halfHeight];
+    const along = x * halfWidth + shift;
+    const down = y * halfHeight;
     return {
       x: label.x + along * Math.cos(angle) - down * Math.sin(angle),
       y: label.y + along * Math.sin(angle) + down * Math.cos(angle),
@@ -124,14 +125,17 @@ const roundness = 0.89;
 
 /** Applies the separating axis theorem. Upright characters leave the corners of their boxes empty. */
 function overlap(one: Box, other: Box) {
-  const [x, y] = [Math.abs(one.label.x - other.label.x), Math.abs(one.label.y - other.label.y)];
+  const x = Math.abs(one.label.x - other.label.x);
+  const y = Math.abs(one.label.y - other.label.y);
   if (Math.hypot(x, y) > one.reach + other.reach) return false;
   if (isCharacter(one) && isCharacter(other) && x + y > roundness * (one.round + other.round)) return false;
   return [one, other].every(({ corners }) =>
     [0, 1].every((side) => {
-      const [from, to] = [corners[side], corners[side + 1]];
+      const from = corners[side];
+      const to = corners[side + 1];
       const along = ({ x, y }: Point) => x * (to.x - from.x) + y * (to.y - from.y);
-      const [a, b] = [one.corners.map(along), other.corners.map(along)];
+      const a = one.corners.map(along);
+      const b = other.corners.map(along);
       return Math.max(...a) > Math.min(...b) && Math.max(...b) > Math.min(...a);
     }),
   );

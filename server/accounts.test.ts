@@ -83,7 +83,8 @@ test('accepts an SMS code once, sends another after a minute, and locks no owner
 });
 
 test('accepts a repeated attempt after a lost response, but no other attempt with the same code', async () => {
-  const [phone, next] = ['13800138023', '13800138024'];
+  const phone = '13800138023';
+  const next = '13800138024';
   const { access_token: token } = await backend.signIn(phone);
   const codesOf = async (path: string, body: object, attempts: (string | undefined)[]) => {
     const codes: number[] = [];
@@ -206,7 +207,8 @@ test('hides which phone numbers have an account from a client that asks from man
 });
 
 test('hides the phone number of other users, and rejects changing or deleting their accounts', async () => {
-  const [anna, berta] = [await backend.signIn('13800138003'), await backend.signIn('13800138004')];
+  const anna = await backend.signIn('13800138003');
+  const berta = await backend.signIn('13800138004');
   const annasId = anna.user_profile.user_id;
   const seen = await backend.request('GET', `/user/${annasId}/profile`, undefined, berta.access_token);
   expect(seen.data.user_profile).toMatchObject({ user_id: annasId });
@@ -290,7 +292,8 @@ async function askForResetCode(phone: string, client?: string) {
 
 test('resets a forgotten password by SMS code after a captcha, which is valid for one answer', async () => {
   const phone = '13800138010';
-  const [first, second] = [await backend.signIn(phone), await backend.request('GET', '/user/captcha')];
+  const first = await backend.signIn(phone);
+  const second = await backend.request('GET', '/user/captcha');
   expect(second.data.image_b64).toMatch(/^R0lGOD/);
   const misread = { phone, captcha_id: second.data.captcha_id, captcha_code: '----' };
   expect((await backend.request('POST', '/user/password/forgot/send-code', misread)).code).toBe(29);
@@ -333,8 +336,11 @@ test('signs out all other devices of an account, and no others, when its passwor
 });
 
 test('changes a phone number with codes sent to the old and the new one, which are invalid for other accounts', async () => {
-  const [phone, next, taken] = ['13800138013', '13800138014', '13800138015'];
-  const [{ access_token: own }, { access_token: other }] = [await backend.signIn(phone), await backend.signIn(taken)];
+  const phone = '13800138013';
+  const next = '13800138014';
+  const taken = '13800138015';
+  const { access_token: own } = await backend.signIn(phone);
+  const { access_token: other } = await backend.signIn(taken);
   const step = async (name: string, body: object, token = own) =>
     (await backend.request('POST', `/user/phone/rebind/${name}`, body, token)).code;
   expect(await step('send-origin-code', { origin_phone: phone }, other)).toBe(403);
@@ -355,7 +361,8 @@ test('changes a phone number with codes sent to the old and the new one, which a
 });
 
 test('rejects every request for the account of another user, and every request without a session', async () => {
-  const [phone, own] = ['13800138020', '13800138021'];
+  const phone = '13800138020';
+  const own = '13800138021';
   const { user_profile } = await backend.signIn(phone);
   const { access_token: stranger } = await backend.signIn(own);
   const codes = { code: backend.codeFor(phone), sms_code: backend.codeFor(phone), origin_code: backend.codeFor(phone) };
@@ -467,7 +474,8 @@ test('scales an avatar down, replaces the previous one, and rejects invalid and 
 });
 
 test('signs a WeChat user in to the account that bound them, and binds them to one account only', async () => {
-  const [anna, berta] = [await backend.signIn('13800138017'), await backend.signIn('13800138018')];
+  const anna = await backend.signIn('13800138017');
+  const berta = await backend.signIn('13800138018');
   const login = async () =>
     (await backend.request('POST', '/user/login', { login_type: 'wechat', wechat_code: 'test-a' })).code;
   const bind = async (token: string) =>

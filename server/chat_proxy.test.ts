@@ -178,7 +178,8 @@ test('limits each user separately, and counts only answered questions', async ()
   const limited = await startTestBackend({ chat: { host: chat.url, model: 'sage', questionsPerHour: 2 } });
   const ask = (key: string, more = {}) =>
     clientOf(key, limited.url).chat.completions.create({ model: '', messages, ...more });
-  const [anna, bert] = [await limited.signIn('13800000001'), await limited.signIn('13800000002')];
+  const anna = await limited.signIn('13800000001');
+  const bert = await limited.signIn('13800000002');
   chat.answer = (_question, response) => response.writeHead(500).end();
   for (let i = 0; i < 3; i++) await expect(ask(anna.access_token)).rejects.toThrow('出错');
   chat.answer = (_question, response) => {

@@ -149,7 +149,8 @@ test('counts concurrent likes of two users twice, repeated likes once, and notif
 });
 
 test('describes a post, its comments and what its author gets to know of them', async () => {
-  const [author, reader] = [await signUp(), await signUp()];
+  const author = await signUp();
+  const reader = await signUp();
   const nickname = `安娜${author.id}`;
   await author.request('PUT', '/user/profile/update', { nickname });
   const image = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } }).png();
@@ -169,10 +170,8 @@ test('describes a post, its comments and what its author gets to know of them', 
     await reader.request('POST', `/notifications/${type}?userId=${author.id}&senderId=${reader.id}&postId=${id}`);
   }
   const time = expect.stringMatching(ISO_TIME);
-  const [authorInfo, readerInfo] = [
-    { id: author.id, nickname, avatar },
-    { id: reader.id, nickname: readerName, avatar: null },
-  ];
+  const authorInfo = { id: author.id, nickname, avatar };
+  const readerInfo = { id: reader.id, nickname: readerName, avatar: null };
   const described = {
     id,
     title: '长'.repeat(60),
@@ -318,10 +317,8 @@ test('continues each list on its second page', async () => {
 test('describes folders, drafts and the remaining uploads to their owner, the latest draft first', async () => {
   const author = await signUp();
   expect(await author.request('GET', '/content/uploads')).toEqual({ bytes_left: 500 * 1024 * 1024 });
-  const [first, second] = [
-    await author.request('POST', '/content/post/draft', { title: '长'.repeat(300), blocks: [] }),
-    await author.request('POST', '/content/note/draft', { title: '乙', blocks: [] }),
-  ];
+  const first = await author.request('POST', '/content/post/draft', { title: '长'.repeat(300), blocks: [] });
+  const second = await author.request('POST', '/content/note/draft', { title: '乙', blocks: [] });
   const time = expect.stringMatching(ISO_TIME);
   const id = await post(author, '收藏');
   await author.request('POST', `/content/posts/${id}/favorite`);
@@ -348,7 +345,8 @@ test('sorts comments by likes and replies, and counts repeated requests once', a
   const clara = await signUp();
   const comment = async (content: string, parent_cid?: number) =>
     (await clara.request('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
-  const [older, newer] = [await comment('旧'), await comment('新')];
+  const older = await comment('旧');
+  const newer = await comment('新');
   await comment('一', older);
   const replies = [await comment('二', newer), await comment('三', newer)];
   const read = async () => idsOf((await anna.request('GET', `/content/post/${id}/comments`)).items);
@@ -375,7 +373,8 @@ test('ignores the likes and replies of a deleted account when it sorts comments'
   const clara = await signUp();
   const comment = async (author: Person, content: string, parent_cid?: number) =>
     (await author.request('POST', `/content/post/${id}/comments`, { content, parent_cid })).id;
-  const [older, newer] = [await comment(anna, '旧'), await comment(anna, '新')];
+  const older = await comment(anna, '旧');
+  const newer = await comment(anna, '新');
   for (const text of ['一', '二']) await comment(clara, text, older);
   await comment(await signUp(), '三', newer);
   for (const reader of [clara, anna]) await reader.request('POST', `/content/comments/${older}/like`);
@@ -404,7 +403,8 @@ async function runCleanup(database: Database) {
   await stopCleanup();
 }
 
-const [HOUR, DAY] = [3_600_000, 24 * 3_600_000];
+const HOUR = 3_600_000;
+const DAY = 24 * 3_600_000;
 
 test('deletes what has expired, and comments thirty days after their deletion, but nothing earlier', async () => {
   const author = await signUp();
@@ -576,7 +576,8 @@ test('hides a postponed post from favorites and from searches', async () => {
 
 test('an edited post stays where it is in lists', async () => {
   const author = await signUp();
-  const [first, last] = [await post(author, '先'), await post(author, '后')];
+  const first = await post(author, '先');
+  const last = await post(author, '后');
   const listed = async () => (await author.request('GET', `/content/posts?user_id=${author.id}`)).items;
   const [, before] = await listed();
   await author.request('POST', `/content/post/${first}/publish`, documentOf('先改', '正文'));
@@ -589,7 +590,8 @@ test('limits an author to a hundred scheduled posts, which can still be postpone
   const scheduled_at = '2099-01-01T00:00:00';
   const schedule = (id: string) =>
     author.request('POST', `/content/post/${id}/publish/schedule`, { ...documentOf('候', '候'), scheduled_at });
-  const [first, last] = [await post(author, '候'), await post(author, '候')];
+  const first = await post(author, '候');
+  const last = await post(author, '候');
   await schedule(first);
   const database = await openDatabase(backend);
   const { number, ...row } = await database
@@ -758,8 +760,10 @@ test('omits images of other hosts from lists', async () => {
 });
 
 test('says why it rejects what a user writes', async () => {
-  const [author, other] = [await signUp(), await signUp()]; // a user may write only five comments a minute
-  const [own, theirs] = [await post(author, '甲'), await post(other, '乙')];
+  const author = await signUp();
+  const other = await signUp(); // a user may write only five comments a minute
+  const own = await post(author, '甲');
+  const theirs = await post(other, '乙');
   const comment = await other.request('POST', `/content/post/${theirs}/comments`, { content: '好' });
   const schedule = (scheduled_at: string) => ({ ...documentOf('甲', '一'), scheduled_at });
   const requests: Record<string, Parameters<Person['request']>> = {

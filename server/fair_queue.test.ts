@@ -12,7 +12,8 @@ async function settle() {
 
 test('runs a limited number of tasks at a time, one client after the other, and goes on after one that failed', async () => {
   const queue = new FairQueue(2);
-  const [started, end] = [[] as string[], new Map<string, (error?: Error) => void>()];
+  const started = [] as string[];
+  const end = new Map<string, (error?: Error) => void>();
   const run = (name: string) =>
     queue.run(name[0], () => {
       started.push(name);

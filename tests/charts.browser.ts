@@ -28,7 +28,9 @@ const rowOf = (page: Page, label: string) =>
 /** Returns the pillars, each with the stage of life of the day stem. */
 async function natalPillars(page: Page) {
   await page.getByRole('table', { name: '四柱' }).waitFor();
-  const [stems, branches, stages] = [await rowOf(page, '天干'), await rowOf(page, '地支'), await rowOf(page, '星运')];
+  const stems = await rowOf(page, '天干');
+  const branches = await rowOf(page, '地支');
+  const stages = await rowOf(page, '星运');
   return stems.map((stem, i) => stem + branches[i] + stages[i]).slice(-4);
 }
 
@@ -322,7 +324,8 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
 
   await page.setViewportSize({ width: 844, height: 390 });
   await strip('流年').scrollIntoViewIfNeeded();
-  const [decades, years] = [await strip('大运').boundingBox(), await strip('流年').boundingBox()];
+  const decades = await strip('大运').boundingBox();
+  const years = await strip('流年').boundingBox();
   expect(decades!.y + decades!.height).toBeLessThan(years!.y);
 });
 

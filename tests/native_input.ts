@@ -40,7 +40,8 @@ export async function doubleTapAt(page: Page, point: Point) {
 
 /** Sets the text that an IME shows during composition. */
 export async function setComposition(page: Page, text: string) {
-  const [selectionStart, selectionEnd] = [text.length, text.length];
+  const selectionStart = text.length;
+  const selectionEnd = text.length;
   if (isChromium(page))
     await (await sessionOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
   else await runAndAwaitEvent(page, 'compositionupdate', composeInFirefox, text);
@@ -122,7 +123,8 @@ type FirefoxTab = any;
 async function touchInFirefox(tab: FirefoxTab, points: Point[]) {
   const view = tab.ownerDocument.defaultView;
   const { left, top } = tab.getBoundingClientRect();
-  const [down, lifted] = [2, 4];
+  const down = 2;
+  const lifted = 4;
   const before: Point[] = view.fingers ?? [];
   view.fingers = points;
   const all = points.length ? points : before;

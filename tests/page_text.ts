@@ -22,7 +22,8 @@ export async function readPageText(page: Page): Promise<string> {
     if (indent > describedIndent || line[indent + 2] === '/') continue; // a placeholder or an address
     const [, role, name = '', states, quoted = ''] = ENTRY.exec(line.replace(/^( *- )'(.*)'/, '$1$2'))!;
     const value = quoted.replace(/^"(.*)"$/, '$1');
-    const [isControl, isField] = [CONTROLS.includes(role), FIELDS.includes(role)];
+    const isControl = CONTROLS.includes(role);
+    const isField = FIELDS.includes(role);
     describedIndent = isControl || (role === 'heading' && name) ? indent : Number.POSITIVE_INFINITY;
     if (name && texts.at(-1) === name) texts.pop(); // its visible label
     if (isControl) texts.push(`[${/pressed|selected|checked/.test(states) ? '✓' : ''}${name || value}]`);
@@ -60,7 +61,8 @@ export async function open(page: Page, name: string | RegExp, text: string) {
 /** Returns the passage if the text contains it, otherwise the part of the text that begins and ends like it. */
 function closestPart(text: string, passage: string) {
   if (text.includes(passage)) return passage;
-  const [beginning, end] = [passage.split(' '), passage.split(' ')];
+  const beginning = passage.split(' ');
+  const end = passage.split(' ');
   while (!text.includes(beginning.join(' '))) beginning.pop();
   const rest = text.slice(text.indexOf(beginning.join(' ')));
   while (!rest.includes(end.join(' '))) end.shift();

@@ -19,7 +19,8 @@ async function openWheel(size: typeof PHONE, switches = {}) {
 /** Returns a point of the wheel. `radius` is in units of 1/1040 of its width, `angle` in degrees from the right. */
 async function pointOf(page: Page, radius: number, angle: number) {
   const { x, y, width } = (await page.getByRole('region', { name: '星盘' }).boundingBox())!;
-  const [radians, distance] = [(angle * Math.PI) / 180, (radius * width) / 1040];
+  const radians = (angle * Math.PI) / 180;
+  const distance = (radius * width) / 1040;
   return [x + width / 2 + Math.cos(radians) * distance, y + width / 2 + Math.sin(radians) * distance] as const;
 }
 

@@ -84,7 +84,8 @@ test('registers a new phone number with a password, and keeps the form when the 
 /** Opens the login form, and returns a function that signs in a registered user with a password. */
 async function openLoginOfUser(phone: string) {
   const page = await openLogin(DESKTOP);
-  const [password, ownPassword] = ['密码', 'Abcdefg1-'];
+  const password = '密码';
+  const ownPassword = 'Abcdefg1-';
   const login = (more: object) =>
     page.request.post(`${application.url}/api/user/login`, {
       data: { login_type: 'password', phone, password: ownPassword, ...more },

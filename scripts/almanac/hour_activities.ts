@@ -21,9 +21,11 @@ const voidRoad = ['申酉', '午未', '辰巳', '寅卯', '子丑戌亥', '申�
 const order = '嫁娶 出行 开市 祈福 安葬 祭祀 求嗣 求财 赴任 动土 乘船 造船 开光 斋醮'.split(' ');
 
 export function activitiesOfHour(hour: number, dayPillar: number): Activities {
-  const [dayStem, dayBranch] = [dayPillar % 10, dayPillar % 12];
+  const dayStem = dayPillar % 10;
+  const dayBranch = dayPillar % 12;
   const hourStem = ((dayStem % 5) * 2 + hour) % 10;
-  const [day, branch] = [branches[dayBranch], branches[hour]];
+  const day = branches[dayBranch];
+  const branch = branches[hour];
   /** Spirits fall on the hours of a day by the same rules as on the days of a month. */
   const falls = (name: string) => fallsOnBranch(name, day, branch);
 

@@ -24,7 +24,8 @@ const TURN = 2 * Math.PI;
 const pointAt = (turn: number, radius: number) => [radius * Math.sin(turn * TURN), -radius * Math.cos(turn * TURN)];
 const circle = (radius: number, style = '') => `<circle r="${radius}" ${style}/>`;
 const ray = (turn: number, inner: number, outer: number, style = '') => {
-  const [[x1, y1], [x2, y2]] = [pointAt(turn, inner), pointAt(turn, outer)];
+  const [x1, y1] = pointAt(turn, inner);
+  const [x2, y2] = pointAt(turn, outer);
   return `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" ${style}/>`;
 };
 /** Places texts evenly on a ring, their tops facing outwards. */

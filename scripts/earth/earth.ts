@@ -17,7 +17,8 @@ const { transform, arcs, objects }: Topology = JSON.parse(readFileSync(new URL('
 
 /** Longitudes and latitudes of each arc, decoded from deltas. */
 const arcPoints = arcs.map((deltas) => {
-  let [x, y] = [0, 0];
+  let x = 0;
+  let y = 0;
   return deltas.map(([deltaX, deltaY]) => {
     [x, y] = [x + deltaX, y + deltaY];
     return [x * transform.scale[0] + transform.translate[0], y * transform.scale[1] + transform.translate[1]];

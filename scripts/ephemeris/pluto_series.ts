@@ -96,7 +96,8 @@ function integrate(start: State, end: number): { days: number; place: Vector }[]
 
 function toEcliptic([x, y, z]: Vector): Vector {
   const obliquity = (84381.406 / 3600 / 180) * Math.PI;
-  const [s, c] = [Math.sin(obliquity), Math.cos(obliquity)];
+  const s = Math.sin(obliquity);
+  const c = Math.cos(obliquity);
   return [x, y * c + z * s, z * c - y * s];
 }
 

@@ -67,7 +67,8 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
 export function findErrors(stored: PostDocument, note: ExpectedNote): string[] {
   const places = paragraphsBySentence(stored);
   const countErrors = [...note].flatMap(([sentence, { toggles, hasConcurrentEdits }]) => {
-    const [count, expected] = [places.get(sentence)?.length ?? 0, toggles % 2];
+    const count = places.get(sentence)?.length ?? 0;
+    const expected = toggles % 2;
     const isRight = hasConcurrentEdits ? count >= expected : count === expected;
     return isRight ? [] : `${sentence} occurs ${count} times, not ${expected}`;
   });

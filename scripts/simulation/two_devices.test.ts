@@ -520,7 +520,8 @@ async function play(choices: readonly Choice[]) {
     await exchange(desktop, phone);
     states.push(`${await check(phone)}\n${await check(desktop)}`);
   }
-  const [here, there] = [await chartsOn(phone), await chartsOn(desktop)];
+  const here = await chartsOn(phone);
+  const there = await chartsOn(desktop);
   if (here !== there) throw new Error(`The phone has\n${here}\nand the desktop\n${there}`);
   const mayBeTwice = ({ origin, corrected }: Chart) => dependsOnRule(origin) || corrected > 0;
   const origins = [...phone.device.saved.values()].flatMap((one) => (mayBeTwice(one) ? [] : one.origin));
@@ -545,7 +546,8 @@ async function shrink(choices: readonly Choice[], size = choices.length >> 1): P
 }
 
 test('no week of use loses, duplicates or mixes up data', { timeout: 0 }, async () => {
-  const [phone, desktop] = [new SimulatedDevice('phone', 390), new SimulatedDevice('desktop', 1440)];
+  const phone = new SimulatedDevice('phone', 390);
+  const desktop = new SimulatedDevice('desktop', 1440);
   windows = [];
   for (const device of [phone, phone, desktop, desktop]) {
     windows.push(await SimulatedWindow.create(device, `${device.name} ${1 + (windows.length % 2)}`));

@@ -82,7 +82,8 @@ const wallLabels = WALLS.flatMap(([key, text]) => {
     const position = ((index + 0.5) / text.length) * (along.length - 1);
     const from = Math.floor(position);
     const share = position - from;
-    const [a, b] = [along[from], along[from + 1]];
+    const a = along[from];
+    const b = along[from + 1];
     return { text: character, size: 8, ...place(a.map((x, i) => x * (1 - share) + b[i] * share) as Vector) };
   });
 });

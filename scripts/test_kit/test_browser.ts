@@ -187,10 +187,8 @@ export const readPreferences = (page: Page) =>
         const request = indexedDB.open('lumivar', 1);
         request.onsuccess = () => {
           const transaction = request.result.transaction('preferences');
-          const [keys, values] = [
-            transaction.objectStore('preferences').getAllKeys(),
-            transaction.objectStore('preferences').getAll(),
-          ];
+          const keys = transaction.objectStore('preferences').getAllKeys();
+          const values = transaction.objectStore('preferences').getAll();
           transaction.oncomplete = () => {
             request.result.close();
             resolve(Object.fromEntries(keys.result.map((key, i) => [key, values.result[i]])));

@@ -68,7 +68,8 @@ function momentOf(text: string, calendar: CalendarType): ParsedDateTime {
   const day = days.find(({ year }) => year !== undefined);
   if (!day) throw new ParseError(MISSING_YEAR_MESSAGE);
   const others = days.filter((each) => each !== day);
-  const [resolved, time] = [resolveDay(day, others, calendar), resolveTime(phrases)];
+  const resolved = resolveDay(day, others, calendar);
+  const time = resolveTime(phrases);
   if (time.hour !== 24) return { ...resolved, ...time };
   return { ...resolved, date: dayAfter(resolved.date), hour: 0, minute: 0, second: 0 };
 }
@@ -104,7 +105,8 @@ function solarDay(year: number, month: number, day: number) {
   const { days } = SolarMonth.of(year, month);
   const date = days.find((each) => each.day === day);
   if (date) return { date };
-  const [last, message] = [days.at(-1)!, `${year}年${month}月没有${day}日`];
+  const last = days.at(-1)!;
+  const message = `${year}年${month}月没有${day}日`;
   if (day < last.day || day > 31) throw new ParseError(message);
   return { date: last, note: `${message}，已改为${last.day}日` };
 }

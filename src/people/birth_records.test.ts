@@ -139,7 +139,8 @@ test.each([
 
 test('stores concurrent saves, from one tab and from two', async () => {
   const storage = new MemoryStorage();
-  const [first, second] = [new BirthRecordStore(await tab(storage)), new BirthRecordStore(await tab(storage))];
+  const first = new BirthRecordStore(await tab(storage));
+  const second = new BirthRecordStore(await tab(storage));
   expect(await Promise.all([first.save(person('a')), first.save(person('b')), second.save(person('c'))])).toEqual(
     Array(3).fill(true),
   );

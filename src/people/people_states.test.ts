@@ -167,12 +167,14 @@ test('filters people by group, and searches name, group and notes case-insensiti
 test('keeps the input of forms that could not be saved, and saves them on the next try', async () => {
   const storage = new MemoryStorage();
   await preferences.load(storage);
-  const [person, groups] = [new PersonFormState(undefined, store, undefined, '朋友'), new GroupListEditorState(store)];
+  const person = new PersonFormState(undefined, store, undefined, '朋友');
+  const groups = new GroupListEditorState(store);
   person.set('name', '李明');
   person.set('birthDate', birth);
   groups.add('同修');
   const showError = vi.spyOn(ToastService, 'error');
-  const [write, transaction] = [vi.spyOn(storage, 'write'), vi.spyOn(storage, 'transaction')];
+  const write = vi.spyOn(storage, 'write');
+  const transaction = vi.spyOn(storage, 'transaction');
   for (const method of [write, transaction]) method.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   for (const form of [person, groups]) {
     const saving = form.save();

@@ -17,7 +17,8 @@ const loadedAfter = (ms: number) =>
 const views = () => pages.openPages.map(({ view }) => view);
 
 test('opens a page once its code is loaded, or with a loading indicator after a moment, but once for two taps', async () => {
-  const [quick, slow] = [loadedAfter(50), loadedAfter(5000)];
+  const quick = loadedAfter(50);
+  const slow = loadedAfter(5000);
   for (let tap = 0; tap < 2; tap++) void openPage('quick', { needs: quick });
   await vi.advanceTimersByTimeAsync(40);
   expect(views()).toEqual([]);

@@ -38,7 +38,8 @@ async function takeOver({ backup } = open()) {
 }
 
 test('keeps one copy of what is written when its tab closes, and restores it in one other tab', async () => {
-  const [one, two] = [open(), open()];
+  const one = open();
+  const two = open();
   one.write('甲');
   two.write('乙');
   await settled();

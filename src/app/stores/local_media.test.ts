@@ -45,10 +45,8 @@ test('keeps a file that the device has no room for in memory, and stores it once
 test('lets reads wait for a file that is still being created, and the browser ask before it closes the tab', async () => {
   const asksBeforeClosing = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   let create = (_file: Blob) => {};
-  const [url, failed] = [
-    localMedia.addWhenReady(new Promise((resolve) => (create = resolve))),
-    localMedia.addWhenReady(Promise.reject(new TypeError('not an image'))),
-  ];
+  const url = localMedia.addWhenReady(new Promise((resolve) => (create = resolve)));
+  const failed = localMedia.addWhenReady(Promise.reject(new TypeError('not an image')));
   const reading = textIn(url);
   expect([await textIn(failed), asksBeforeClosing()]).toEqual([undefined, true]);
   create(image('乙'));

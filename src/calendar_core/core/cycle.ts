@@ -76,7 +76,8 @@ export abstract class CycleItem extends CalendarValue {
 
   /** The steps to the first item in the shorter direction, negative if backward. Forward wins a tie. */
   get stepsToNearestFirst() {
-    const [back, forward] = [this.stepsBackTo(0), this.stepsForwardTo(0)];
+    const back = this.stepsBackTo(0);
+    const forward = this.stepsForwardTo(0);
     return -back < forward ? back : forward;
   }
 }

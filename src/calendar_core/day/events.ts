@@ -55,7 +55,9 @@ export class CalendarEvent extends CalendarValue {
   }
 
   private baseDate(year: number): SolarDate | undefined {
-    const [first, second, third] = [this.value(2), this.value(3), this.value(4)];
+    const first = this.value(2);
+    const second = this.value(3);
+    const third = this.value(4);
     const [monthYear, month] = first > 12 ? [year + 1, 1] : [year, first];
     switch (this.kind) {
       case '公历日期': {
@@ -86,7 +88,8 @@ export class CalendarEvent extends CalendarValue {
    * none.
    */
   private dayOfMonth(dayCount: number, dateOf: (day: number) => SolarDate) {
-    const [day, fallbackDays] = [this.value(3), this.value(4)];
+    const day = this.value(3);
+    const fallbackDays = this.value(4);
     if (day <= dayCount) return dateOf(day);
     if (fallbackDays === 0) return undefined;
     return fallbackDays > 0 ? dateOf(dayCount).addDays(fallbackDays) : dateOf(day + fallbackDays);

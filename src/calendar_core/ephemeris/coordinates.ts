@@ -56,7 +56,8 @@ export function seenFrom(target: SphericalPosition, observer: SphericalPosition)
  */
 export function rotateAboutEquinox(place: SphericalPosition, angle: number): SphericalPosition {
   const { longitude, latitude, distance } = place;
-  const [sine, cosine] = [Math.sin(angle), Math.cos(angle)];
+  const sine = Math.sin(angle);
+  const cosine = Math.cos(angle);
   const sineLongitude = Math.sin(longitude);
   return {
     longitude: normalizeRadians(Math.atan2(sineLongitude * cosine - Math.tan(latitude) * sine, Math.cos(longitude))),
@@ -91,7 +92,9 @@ export const meanObliquity = (t: number) => p03Angle('E', t);
 
 /** Converts from the mean equator and equinox of J2000 to those of date. */
 export function precessEquatorialToDate(place: SphericalPosition, t: number): SphericalPosition {
-  const [toNode, fromNode, tilt] = [p03Angle('Z', t), p03Angle('z', t), p03Angle('th', t)];
+  const toNode = p03Angle('Z', t);
+  const fromNode = p03Angle('z', t);
+  const tilt = p03Angle('th', t);
   const angle = place.longitude + toNode;
   const along = Math.cos(place.latitude) * Math.cos(angle);
   const height = Math.sin(place.latitude);
@@ -148,7 +151,8 @@ export function nutationLong(t: number): Nutation {
   let obliquity = 0;
   for (let i = 0; i < rows.length; i += 11) {
     const phase = rows[i] * l + rows[i + 1] * sun + rows[i + 2] * f + rows[i + 3] * d + rows[i + 4] * node;
-    const [sine, cosine] = [Math.sin(phase), Math.cos(phase)];
+    const sine = Math.sin(phase);
+    const cosine = Math.cos(phase);
     longitude += (rows[i + 5] + rows[i + 6] * t) * sine + rows[i + 7] * cosine;
     obliquity += (rows[i + 8] + rows[i + 9] * t) * cosine + rows[i + 10] * sine;
   }
@@ -163,7 +167,8 @@ export function applyNutationEquatorial(
   obliquity: number,
 ): SphericalPosition {
   const { longitude: ra, latitude: dec, distance } = place;
-  const [sine, cosine] = [Math.sin(obliquity), Math.cos(obliquity)];
+  const sine = Math.sin(obliquity);
+  const cosine = Math.cos(obliquity);
   const inRa =
     (cosine + sine * Math.sin(ra) * Math.tan(dec)) * nutation.longitude -
     Math.cos(ra) * Math.tan(dec) * nutation.obliquity;

@@ -138,7 +138,8 @@ function lunarInclination(t: number): number {
     if (value > greatest) [best, greatest] = [t + days * DAY, value];
   }
   const precision = 0.00001 * DAY;
-  let [left, right] = [best - 0.5 * DAY, best + 0.5 * DAY];
+  let left = best - 0.5 * DAY;
+  let right = best + 0.5 * DAY;
   while (right - left > precision) {
     const middle = (left + right) / 2;
     if (latitude(middle - precision) < latitude(middle + precision)) left = middle;
@@ -160,7 +161,9 @@ function interpolateLongitude(passages: readonly Passage[], days: number): numbe
   }
   for (let j = 1; j <= samples.length - 2; j++) {
     if (days < samples[j].days || days >= samples[j + 1].days) continue;
-    const [t0, t1, t2] = [samples[j - 1].days, samples[j].days, samples[j + 1].days];
+    const t0 = samples[j - 1].days;
+    const t1 = samples[j].days;
+    const t2 = samples[j + 1].days;
     return normalizeRadians(
       (unwrapped[j - 1] * (days - t1) * (days - t2)) / ((t0 - t1) * (t0 - t2)) +
         (unwrapped[j] * (days - t0) * (days - t2)) / ((t1 - t0) * (t1 - t2)) +

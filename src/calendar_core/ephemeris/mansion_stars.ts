@@ -95,11 +95,14 @@ function earthVelocity(t: number): RectangularPosition {
     2.3555559 + 8328.6914289 * t,
     1.6279052 + 8433.4661601 * t,
   ];
-  let [x, y, z] = [0, 0, 0];
+  let x = 0;
+  let y = 0;
+  let z = 0;
   earthVelocityTerms.forEach(([c1, i1, c2, i2, c3, i3, ...amplitudes], row) => {
     const angle = c1 * angles[i1] + c2 * angles[i2] + c3 * angles[i3];
     const factor = row < earthVelocityTerms.length - 3 ? 0.00036525 : 0.00036525 * t;
-    const [sine, cosine] = [Math.sin(angle) * factor, Math.cos(angle) * factor];
+    const sine = Math.sin(angle) * factor;
+    const cosine = Math.cos(angle) * factor;
     x += amplitudes[0] * sine + amplitudes[1] * cosine;
     y += amplitudes[2] * sine + amplitudes[3] * cosine;
     z += amplitudes[4] * sine + amplitudes[5] * cosine;
@@ -117,8 +120,10 @@ function sunEquatorialJ2000(t: number): SphericalPosition {
 
 function applyLightDeflection(star: SphericalPosition, sun: SphericalPosition): SphericalPosition {
   const away = star.longitude - sun.longitude;
-  const [sine, cosine] = [Math.sin(star.latitude), Math.cos(star.latitude)];
-  const [sunSine, sunCosine] = [Math.sin(sun.latitude), Math.cos(sun.latitude)];
+  const sine = Math.sin(star.latitude);
+  const cosine = Math.cos(star.latitude);
+  const sunSine = Math.sin(sun.latitude);
+  const sunCosine = Math.cos(sun.latitude);
   const c = sine * sunSine + cosine * sunCosine * Math.cos(away);
   const k = ((1 / (1 - c) + c / 2) * 0.00407) / ARCSECONDS_PER_RADIAN;
   return {
@@ -130,7 +135,8 @@ function applyLightDeflection(star: SphericalPosition, sun: SphericalPosition): 
 
 /** Moves a star by a vector divided by `divisor`. */
 function applyDisplacement(star: SphericalPosition, by: RectangularPosition, divisor: number): SphericalPosition {
-  const [sine, cosine] = [Math.sin(star.longitude), Math.cos(star.longitude)];
+  const sine = Math.sin(star.longitude);
+  const cosine = Math.cos(star.longitude);
   const inRa = (by.y * cosine - by.x * sine) / Math.cos(star.latitude) / divisor;
   const inDec = (by.z * Math.cos(star.latitude) - (by.x * cosine + by.y * sine) * Math.sin(star.latitude)) / divisor;
   return { ...star, longitude: normalizeRadians(star.longitude + inRa), latitude: star.latitude + inDec };

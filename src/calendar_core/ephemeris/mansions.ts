@@ -18,7 +18,10 @@ export interface MansionPlacement {
 }
 
 /** Indexes of 虚 危 觜 参 in the list of mansions. */
-const [XU, WEI, ZI, SHEN] = [25, 26, 6, 7];
+const XU = 25;
+const WEI = 26;
+const ZI = 6;
+const SHEN = 7;
 /** Chart systems that align the palaces with 虚. */
 const MIDDLE_OF_XU = 8;
 const SIXTH_DEGREE_OF_XU = 6;
@@ -67,7 +70,8 @@ export function mansionPlacementOf(coordinateSystem: number, chartSystem: number
 function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity: number): number[] {
   const cusps = Array.from({ length: 12 }, (_, j) => zeroPoint + 30 * j);
   const cuspLongitudes = cusps.map((cusp) => eclipticOfRightAscension(cusp, obliquity));
-  const [first, last] = [cuspLongitudes[0], cuspLongitudes[11]];
+  const first = cuspLongitudes[0];
+  const last = cuspLongitudes[11];
   const lastWidth = first + 360 - last;
   return starts.map((start) => {
     const longitude = eclipticOfRightAscension(start, obliquity);

@@ -208,7 +208,8 @@ test.each([
 
 test('keeps the true nodes and apsides near the mean ones', () => {
   const longitudes = (options = {}) => skyAt('2024-04-09 02:21', options).bodyLongitudes;
-  const [mean, fitted] = [longitudes(), longitudes({ trueNodes: 1, trueApogee: 1 })];
+  const mean = longitudes();
+  const fitted = longitudes({ trueNodes: 1, trueApogee: 1 });
   expect(Math.abs(mean.main[8] - mean.main[7])).toBeCloseTo(180, 9);
   expect(Math.abs(mean.main[7] - fitted.main[7])).toBeLessThan(2);
   expect(Math.abs(mean.main[9] - fitted.main[9])).toBeLessThan(15);

@@ -229,7 +229,9 @@ function monthOfNumber(number: number) {
 /** Returns the leap months by year. Each follows the previous one after 33 or 32 months, alternately. */
 function findLeapMonths() {
   const months = new Map<number, number>();
-  let [year, month, extra] = [1, 4, 1];
+  let year = 1;
+  let month = 4;
+  let extra = 1;
   while (year <= 9999) {
     months.set(year, month);
     month += 32 + extra;

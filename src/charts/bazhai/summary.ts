@@ -1,7 +1,8 @@
 import type { PersonParamKeys, RecordSummarizer } from '../records/record_params';
 
 export const bazhaiSummary: RecordSummarizer = (params) => {
-  const [type, group] = [params.text('houseType'), params.text('houseGroup')];
+  const type = params.text('houseType');
+  const group = params.text('houseGroup');
   const house = type && group ? `${type}(${group})` : type;
   return [params.text('orientation'), house, params.text('gender'), params.year('year')];
 };

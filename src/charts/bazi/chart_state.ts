@@ -194,7 +194,8 @@ export class BaziChartState {
   /** The columns of the selected luck periods. */
   get luckColumns() {
     const { year, childhoodSelected } = this;
-    const [month, day] = [this.months[this.selectedMonth], this.days[this.selectedDay]];
+    const month = this.months[this.selectedMonth];
+    const day = this.days[this.selectedDay];
     const columns = [
       childhoodSelected
         ? this.otherColumn('小运', year.smallLuck!.pillar)

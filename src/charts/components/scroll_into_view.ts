@@ -65,7 +65,8 @@ function initialViewBounds(board: HTMLElement, page: HTMLElement) {
  */
 export function scrollDetailsIntoView(board: HTMLElement, details: HTMLElement) {
   const { page, ...area } = visibleAreaAround(board);
-  const [boardBounds, text] = [board.getBoundingClientRect(), details.getBoundingClientRect()];
+  const boardBounds = board.getBoundingClientRect();
+  const text = details.getBoundingClientRect();
   const scroll = (top: number) => page.scrollBy({ top, behavior: scrollBehavior() });
   if (text.left >= boardBounds.right) {
     const isVisible = text.top >= area.top - MARGIN_PX && text.top <= (area.top + area.bottom) / 2;

@@ -229,6 +229,7 @@ export class ChartOwnerSection {
 
 /** Whether a name is another person's, and not the same one completed: 芳 may become 王芳. */
 function isDifferentName(before: string, now: string) {
-  const [one, other] = [before.trim(), now.trim()];
+  const one = before.trim();
+  const other = now.trim();
   return !one.includes(other) && !other.includes(one);
 }

@@ -40,7 +40,8 @@ const PROMPT_FACTS = ['节气', '农历', '虚实', '童限'];
 
 const bodyLines = (moment: ChartMoment, marks?: readonly (readonly string[])[]) =>
   BODIES.map((name, i) => {
-    const [body, labels] = [moment.bodies[i], moment.labels[i]];
+    const body = moment.bodies[i];
+    const labels = moment.labels[i];
     const state = [motionName(moment, i), ...(marks?.[i] ?? [])].filter(Boolean).join('、');
     const place = `${mansionDegreeText(body)} ${palaceDegreeText(body)}`;
     return subFact(name, place + (state && `（${state}）`) + (labels.length ? ` 化曜:${labels.join('、')}` : ''));

@@ -160,7 +160,8 @@ test('keeps the rules of a published chart apart from those of its reader, but s
   const birthTime = at('1990-05-20 12:00');
   const owner = { name: '', gender: '男', birthTime, useTrueSolarTime: false } as const;
   await changeSettings({ chartSystem: '果老星宗', huayaoMethod: '果老化曜' });
-  const [rules, authors] = [currentRules(qizhengMethod), toChartMap(new QizhengChartState(owner).chart)];
+  const rules = currentRules(qizhengMethod);
+  const authors = toChartMap(new QizhengChartState(owner).chart);
   await resetSettings();
   const own = readSettings();
 

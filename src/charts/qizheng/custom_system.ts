@@ -32,7 +32,8 @@ const PALACE_WIDTHS: Readonly<Record<string, readonly number[] | undefined>> = {
 };
 
 function tablesOf({ customMansionSource = '自定义', customPalaceSource = '自定义' }: SettingChanges): SettingChanges {
-  const [mansions, palaces] = [MANSION_WIDTHS[customMansionSource], PALACE_WIDTHS[customPalaceSource]];
+  const mansions = MANSION_WIDTHS[customMansionSource];
+  const palaces = PALACE_WIDTHS[customPalaceSource];
   return { ...(mansions && { customMansionWidths: mansions }), ...(palaces && { customPalaceWidths: palaces }) };
 }
 

@@ -48,7 +48,8 @@ test('inverts every y coordinate of a mirrored sky', () => {
     );
     return pen.layers.flatMap(({ balls, dots }) => [...balls, ...dots.map(({ center }) => center)]);
   };
-  const [plain, mirrored] = [drawn(false), drawn(true)];
+  const plain = drawn(false);
+  const mirrored = drawn(true);
   expect(mirrored.length).toBeGreaterThan(1000);
   for (const [i, { x, y }] of mirrored.entries()) {
     expect(x).toBeCloseTo(plain[i].x, 6);
@@ -59,7 +60,8 @@ test('inverts every y coordinate of a mirrored sky', () => {
 test('swaps the names of the nodes with 计南罗北', () => {
   const places = (luojiReversed: boolean) =>
     Object.fromEntries(skyOf({ luojiReversed }).bodies.map(({ name, ...place }) => [name, place]));
-  const [plain, exchanged] = [places(false), places(true)];
+  const plain = places(false);
+  const exchanged = places(true);
   expect(exchanged).toEqual({ ...plain, 计: plain.罗, 罗: plain.计 });
 });
 

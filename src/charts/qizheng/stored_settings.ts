@@ -68,7 +68,8 @@ export const readSettings = (store: SettingsStore = preferences): QizhengSetting
   });
 
 function readSetting(store: SettingsStore, field: SettingField): unknown {
-  const [key, { initial, names }] = [keyOf(field), SETTINGS[field]];
+  const key = keyOf(field);
+  const { initial, names } = SETTINGS[field];
   if (typeof initial === 'boolean') return store.getBool(key);
   if (typeof initial === 'string') return names![store.getDouble(key) ?? -1];
   if (typeof initial === 'number') return store.getDouble(key);

@@ -9,7 +9,8 @@ import { ChartRecord } from './chart_record';
 import { ShuShuType } from './shu_shu_type';
 
 const time = LocalDateTime.parse('2024-05-01 13:45');
-const [name, matter] = ['王芳', '王芳问财'];
+const name = '王芳';
+const matter = '王芳问财';
 const birth = { name, gender: '女', birthTime: time, useTrueSolarTime: false, city: '成都市' };
 const place = { latitude: 30.6, longitude: 104 };
 const lesson = { nobleType: '白天', harmMethod: '涉害深度法', changeMethod: '中气', activeTime: '' };

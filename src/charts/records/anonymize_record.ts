@@ -9,7 +9,9 @@ export function listPersonalData(record: ChartRecord): string[] {
   const { guaZhu, qiGuaShiXiang, qiGuaTime, shuShuType, paiPanParams: params } = record;
   const keys = methodOf(shuShuType).personParamKeys ?? {};
   const read = (key?: string) => (key === undefined ? undefined : (params[key] ?? undefined));
-  const [gender, birthTime, city] = [read(keys.gender), read(keys.birthTime), read(keys.city)];
+  const gender = read(keys.gender);
+  const birthTime = read(keys.birthTime);
+  const city = read(keys.city);
   const isBirth = birthTime === qiGuaTime.toIso();
   const isYearKnown = isYearOfBirth(Number(read(keys.year)), qiGuaTime);
   const isGenderEntered = !keys.year || isYearKnown || gender === '女'; // 男 is the default in forms

@@ -34,7 +34,8 @@ export async function exportChartRecords(store: ChartRecordStore = chartRecords,
   const content = serializeRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
   // A single string with all images would take ten times their size in memory, too much for phones.
   const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
-  let [lostFiles, length] = [0, 0];
+  let lostFiles = 0;
+  let length = 0;
   for (const url of localUrlsOf(records)) {
     const file = await media.export(url).catch((error) => log.warn('读取图片或音频失败:', error));
     if (file && length + file.length <= MAX_MEDIA_LENGTH) {
@@ -75,7 +76,8 @@ export async function importChartRecords(
   const records = entries.flatMap(parseRecord);
   if (!records.length) return importError('导入文件中没有有效的记录');
 
-  let [imported, updated] = [0, 0];
+  let imported = 0;
+  let updated = 0;
   const saved = await store.updateAll((stored) => {
     const before = mode === 'merge' ? stored : [];
     const all = mergeCharts(before, records);

@@ -31,7 +31,8 @@ export function restoreDaojia(record: ChartRecord): RestoredRequest<DaojiaReques
 export function restoreJiangshi(record: ChartRecord): RestoredRequest<JiangshiRequest> {
   const legacy = parseLegacyChart(record, 'xiaoLiuRenResult');
   const request = requestOf<JiangshiRequest>(record, legacy, '日时', 1);
-  const [first, hour] = [positionIn(PALACES, legacy.firstKe), positionIn(BRANCHES, legacy.selfDiZhi)];
+  const first = positionIn(PALACES, legacy.firstKe);
+  const hour = positionIn(BRANCHES, legacy.selfDiZhi);
   if (!(first && hour)) return request;
   return { ...request, stored: { params: record.paiPanParams, numbers: [first, hour] } };
 }

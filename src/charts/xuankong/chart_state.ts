@@ -63,7 +63,8 @@ export class XuankongChartState {
   /** The meaning of the stars in the selected palace. */
   get meaning() {
     const { shanXing, xiangXing, yunXing } = this.plate[this.selectedPalace];
-    const [mountain, facing] = [starNumeral(shanXing), starNumeral(xiangXing)];
+    const mountain = starNumeral(shanXing);
+    const facing = starNumeral(xiangXing);
     return {
       shanXing,
       xiangXing,

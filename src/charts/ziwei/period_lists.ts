@@ -77,7 +77,8 @@ export function decadesOf(chart: Astrolabe): Decade[] {
 /** 流年 of a decade. */
 export function yearsOf({ birthYear }: Astrolabe, { range: [first, last] }: Decade): YearPeriod[] {
   return Array.from({ length: Math.min(last, LAST_AGE) - first + 1 }, (_, i) => {
-    const [age, year] = [first + i, birthYear + first + i - 1];
+    const age = first + i;
+    const year = birthYear + first + i - 1;
     return { year, age, ...periodOfYear(year), lines: [`${year}年`, `${age}岁`] };
   });
 }

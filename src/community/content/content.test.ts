@@ -136,7 +136,9 @@ test('backfills summaries and likes that the lists of a server omit', async () =
 });
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>;
-const [home, files, community] = [config.apiBase, config.assetBase, config.communityBase];
+const home = config.apiBase;
+const files = config.assetBase;
+const community = config.communityBase;
 beforeAll(async () => {
   backend = await startTestBackend();
 });
@@ -153,7 +155,8 @@ async function signIn(phone: string) {
 test('lets one user publish a post that another finds, reads, likes, saves and comments on', async () => {
   const { url } = backend;
   Object.assign(config, { apiBase: `${url}/api`, assetBase: `${url}/files`, communityBase: `${url}/community/api` });
-  const [writer, reader] = [await signIn('13700137000'), await signIn('13700137001')];
+  const writer = await signIn('13700137000');
+  const reader = await signIn('13700137001');
   await writer.enter();
   const paragraph: PostBlock = { id: 'a', kind: 'paragraph', runs: [{ text: '天行健，君子以自强不息' }] };
   const document = new PostDocument('1', '乾卦', [paragraph]).toJson();

@@ -347,8 +347,10 @@ test('asks before overwriting a post changed by another editor, and publishes a 
     const { document, revision } = await ContentService.getPublishedPost(id);
     return edit(new PostDocument(id, title, document.blocks), answers, { id, isPublished: true, revision });
   };
-  const [confirmOverwrite, confirmRepublish] = [vi.fn(async () => false), vi.fn(async () => true)];
-  const [one, other] = [await change('甲改'), await change('乙改', { confirmOverwrite, confirmRepublish })];
+  const confirmOverwrite = vi.fn(async () => false);
+  const confirmRepublish = vi.fn(async () => true);
+  const one = await change('甲改');
+  const other = await change('乙改', { confirmOverwrite, confirmRepublish });
   expect([await one.publish(1), await one.publish(1)]).toEqual([true, true]); // its own change is no conflict
   expect([await other.publish(1), confirmOverwrite.mock.calls.length]).toEqual([false, 1]);
   confirmOverwrite.mockResolvedValue(true);

@@ -15,7 +15,8 @@ beforeEach(async () => {
 afterEach(() => vi.unstubAllGlobals());
 
 test('keeps the hexagram of the day and shows its own lines', () => {
-  const [first, second] = [new DailyReading(), new DailyReading()];
+  const first = new DailyReading();
+  const second = new DailyReading();
   first.load();
   second.load();
   expect(second.text).toBe(first.text);

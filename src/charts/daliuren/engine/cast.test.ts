@@ -97,7 +97,8 @@ function harmOf({ upper, lower }: Lesson, isByTheft: boolean) {
 test.each(HARM_METHODS)('%s chooses the first transmission of all 75 lessons with several clashes', (harmMethod) => {
   let count = 0;
   for (let i = 0; i < 720; i++) {
-    const [day, turn] = [Ganzhi.of(Math.floor(i / 12)), i % 12];
+    const day = Ganzhi.of(Math.floor(i / 12));
+    const turn = i % 12;
     const { method, branches } = findTransmissions(day, turn, harmMethod);
     if (method !== '涉害') continue;
     count++;

@@ -35,7 +35,8 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       ...body,
       ...placeLongitude(system, body.longitude),
     }));
-  const [bodies, secondBodies] = [bodiesOf(sky, 0), bodiesOf(secondSky, shift)];
+  const bodies = bodiesOf(sky, 0);
+  const secondBodies = bodiesOf(secondSky, shift);
 
   const bodyDegrees = bodies.slice(0, BODIES.length).map(({ longitude }) => longitude);
   const facts: BirthFacts = { ...sky, settings, system, bodyDegrees };

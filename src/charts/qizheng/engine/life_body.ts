@@ -47,8 +47,11 @@ export interface BodyPalaceInfo extends ChartPoint {
 }
 
 /** 卯 and 酉, the branches of the hours in which the sun rises and sets. */
-const [MAO, YOU] = [3, 9];
-const [SUNRISE, SUNSET, MOONRISE] = [0, 1, 2];
+const MAO = 3;
+const YOU = 9;
+const SUNRISE = 0;
+const SUNSET = 1;
+const MOONRISE = 2;
 
 /** Returns the branch of the full hour of a rise or set. Unless `whole`, it has a fraction: 6:00 is the middle of 卯, 3.5. */
 function branchOfClock(text: string, whole = true) {

@@ -90,7 +90,8 @@ const LINE_HEIGHT = 1.1;
 /** Returns the axis-aligned box around a text, which may itself be rotated. */
 const boxOf = ({ text, size, x, y, turn = 0 }: Label): Box => {
   const along = polar(turn, (size * LINE_HEIGHT) / 2);
-  const [across, down] = [Math.abs(along.x), Math.abs(along.y)];
+  const across = Math.abs(along.x);
+  const down = Math.abs(along.y);
   const length = textWidth(text);
   return { x, y, halfWidth: length * across + down, halfHeight: length * down + across };
 };
@@ -122,7 +123,8 @@ function spreadBalls(balls: readonly Ball[], radius: number): Ball[] {
 }
 
 function partBalls(one: { x: number; y: number }, other: { x: number; y: number }, apart: number) {
-  const [x, y] = [other.x - one.x || 0.01, other.y - one.y];
+  const x = other.x - one.x || 0.01;
+  const y = other.y - one.y;
   const distance = Math.hypot(x, y);
   if (distance >= apart) return;
   const push = (apart - distance) / 2 / distance;

@@ -93,7 +93,10 @@ function smooth(points: readonly Point[]): Point[] {
     for (let step = 0; step <= STEPS; step++) {
       const t = step / STEPS;
       const at = (axis: 'x' | 'y') => {
-        const [p, q, r, s] = [a[axis], b[axis], c[axis], d[axis]];
+        const p = a[axis];
+        const q = b[axis];
+        const r = c[axis];
+        const s = d[axis];
         return 0.5 * (((3 * (q - r) + s - p) * t + 2 * p - 5 * q + 4 * r - s) * t * t + (r - p) * t + 2 * q);
       };
       curve.push({ x: at('x'), y: at('y') });

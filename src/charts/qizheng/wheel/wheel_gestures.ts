@@ -26,7 +26,8 @@ const MAX_BODY_RADIUS = 390;
 function toPolar({ clientX, clientY }: MouseEvent, wheel: Element): PolarPoint {
   const { left, top, width } = wheel.getBoundingClientRect();
   const place = (distance: number) => (distance / width - 0.5) * WHEEL_SIZE;
-  const [x, y] = [place(clientX - left), place(clientY - top)];
+  const x = place(clientX - left);
+  const y = place(clientY - top);
   return { radius: Math.hypot(x, y), angle: mod(toDegrees(Math.atan2(y, x)), 360) };
 }
 

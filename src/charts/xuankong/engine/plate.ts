@@ -40,7 +40,8 @@ export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest)
   const periodStars = flyStarNumbers(xuankongStarNumberByName(period));
   const { shan, xiang } = parseShanXiang(shanXiang);
   const starsOf = (mountain?: Mountain) => flyMountainStars(periodStars[palaceOf(mountain)], mountain, type === '替卦');
-  const [mountainStars, facingStars] = [starsOf(shan), starsOf(xiang)];
+  const mountainStars = starsOf(shan);
+  const facingStars = starsOf(xiang);
   return periodStars.map((star, palace) => ({
     yunXing: String(star),
     shanXing: String(mountainStars[palace]),

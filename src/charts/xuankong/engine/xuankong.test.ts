@@ -28,7 +28,8 @@ test.each([
 ])('the best houses of period %i have their back at %s', (number, mountains) => {
   const best = xuankongMountainFacingTexts.filter((shanXiang) => {
     const plate = buildXuankongPlate({ period: xuankongPeriodTexts[number - 1], shanXiang, type: '下卦' });
-    const [back, front] = [plate.find(({ shan }) => shan), plate.find(({ xiang }) => xiang)];
+    const back = plate.find(({ shan }) => shan);
+    const front = plate.find(({ xiang }) => xiang);
     return back?.shanXing === String(number) && front?.xiangXing === String(number);
   });
   expect(best.map(([mountain]) => mountain).join('')).toBe(mountains);

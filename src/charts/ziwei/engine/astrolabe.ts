@@ -95,8 +95,11 @@ function palacesOf(facts: BirthFacts): Palace[] {
   const valuesAt = valuesFromSoulPalace(facts);
   const minorStars = minorStarsOf(facts);
   const adjectiveStars = adjectiveStarsOf(facts);
-  const [boshi12, jiangqian12, suiqian12] = [boshi12Of(facts), jiangqian12Of(facts), suiqian12Of(facts)];
-  const [ages, yearlies] = [agesOf(facts), yearliesOf(facts)];
+  const boshi12 = boshi12Of(facts);
+  const jiangqian12 = jiangqian12Of(facts);
+  const suiqian12 = suiqian12Of(facts);
+  const ages = agesOf(facts);
+  const yearlies = yearliesOf(facts);
   return minorStars.map((_, index) => {
     const pillar = palacePillar(year, index);
     const { name, majorStars, changsheng12, decadal } = valuesAt(index);
@@ -138,7 +141,8 @@ function valuesFromSoulPalace(facts: BirthFacts) {
 
 /** 11:00~13:00 */
 function timeRangeOf(timeIndex: number) {
-  const [start, end] = [Math.max(0, 2 * timeIndex - 1), Math.min(24, 2 * timeIndex + 1) % 24];
+  const start = Math.max(0, 2 * timeIndex - 1);
+  const end = Math.min(24, 2 * timeIndex + 1) % 24;
   return `${twoDigits(start)}:00~${twoDigits(end)}:00`;
 }
 

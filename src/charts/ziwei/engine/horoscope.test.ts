@@ -94,7 +94,8 @@ test('increases the age after the month of birth with `birthday` and the year at
 });
 
 test('detects empty palaces and palaces with given stars', () => {
-  const [wealth, soul] = [palaceOf(chart, 'wealthPalace'), palaceOf(chart, 'soulPalace')];
+  const wealth = palaceOf(chart, 'wealthPalace');
+  const soul = palaceOf(chart, 'soulPalace');
   expect([isEmptyPalace(wealth), isEmptyPalace(wealth, ['zuoFuMin']), isEmptyPalace(soul)]).toEqual([
     true,
     false,
