@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { ACTIVITIES, SPIRITS } from '../../src/calendar_core/day/almanac_names';
+import { ACTIVITIES, SPIRITS } from '../../src/calendar_core/data/activities_and_spirits';
 import { type Activities, activitiesOfDay } from './day_activities';
 import { dayOf, spirits, spiritsFallingOn } from './day_spirits';
 import { activitiesOfHour } from './hour_activities';

@@ -1,3 +1,4 @@
+import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/almanac/activities';
 import {
   lunarFestivals,
   otherLunarDays,
@@ -9,7 +10,6 @@ import { DaoliDay } from '../../src/calendar_core/almanac/taoist';
 import { SolarDate } from '../../src/calendar_core/core/civil';
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { GanzhiDay } from '../../src/calendar_core/core/pillars';
-import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/day/activities';
 import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
 import type { Benchmark } from '../bench';
 

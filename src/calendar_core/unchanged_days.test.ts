@@ -1,21 +1,21 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './almanac/activities';
 import { BuddhistDay } from './almanac/buddhist';
+import * as attributes from './almanac/day_attributes';
 import * as dayTexts from './almanac/day_texts';
+import { taisuiDirectionOfDay } from './almanac/directions';
+import { energyBand, pillarScore, TIME_SCALES } from './almanac/energy';
 import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from './almanac/festivals';
 import { AlmanacLunarDate } from './almanac/lunar_date';
 import { moonPhase } from './almanac/moon_phase';
+import { flyingStarGrid, nineStarNumberForScale } from './almanac/nine_stars';
+import { dayOfTerm, dogDay, nineNinesDay } from './almanac/seasons';
 import { DaoliDay } from './almanac/taoist';
+import { solarTermTodayInfo } from './almanac/term_today';
 import { buildCalendarDayInfo } from './core/festivals';
 import { LocalDateTime } from './core/local_date_time';
 import { FourPillars, GanzhiDay } from './core/pillars';
-import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './day/activities';
-import * as attributes from './day/attributes';
-import { taisuiDirectionOfDay } from './day/directions';
-import { energyBand, pillarScore, TIME_SCALES } from './day/energy';
-import { flyingStarGrid, nineStarNumberForScale } from './day/nine_stars';
-import { dayOfTerm, dogDay, nineNinesDay } from './day/seasons';
-import { solarTermTodayInfo } from './day/term_today';
 import { trueSolarTime } from './solar_calc/true_solar_time';
 
 /**

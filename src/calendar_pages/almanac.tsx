@@ -2,6 +2,14 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
 import { moveFocusByArrowKey } from '../app/ui/tabs';
+import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../calendar_core/almanac/activities';
+import {
+  dayGodOf,
+  dutyOfficerOf,
+  fetalGodPosition,
+  mansionOfDay,
+  pengzuTaboos,
+} from '../calendar_core/almanac/day_attributes';
 import {
   clashDirection,
   clashText,
@@ -10,21 +18,19 @@ import {
   salaryText,
   termAndPentadText,
 } from '../calendar_core/almanac/day_texts';
-import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
-import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycle';
-import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LunarDate } from '../calendar_core/core/lunar';
-import { FourPillars, GanzhiDay, hourPillar } from '../calendar_core/core/pillars';
-import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../calendar_core/day/activities';
-import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from '../calendar_core/day/attributes';
 import {
   type DirectedGod,
   directionOfGod,
   taisuiDirectionOfDay,
   taisuiDirectionOfMonth,
   taisuiDirectionOfYear,
-} from '../calendar_core/day/directions';
-import { dogDay, nineNinesDay } from '../calendar_core/day/seasons';
+} from '../calendar_core/almanac/directions';
+import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
+import { dogDay, nineNinesDay } from '../calendar_core/almanac/seasons';
+import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycle';
+import { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { LunarDate } from '../calendar_core/core/lunar';
+import { FourPillars, GanzhiDay, hourPillar } from '../calendar_core/core/pillars';
 import { FactColumns } from '../charts/components/fact_columns';
 import styles from './almanac.module.css';
 import { CalendarPageLayout } from './calendar_page_layout';

@@ -3,16 +3,16 @@ import { useState } from 'react';
 import { observe } from '../app/observe';
 import { Card } from '../app/ui/card';
 import { ToggleGroup } from '../app/ui/toggles';
-import type { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { type NineStarInfo, nineStarTable } from '../calendar_core/data/nine_stars';
-import { TIME_SCALES, type TimeScale } from '../calendar_core/day/energy';
+import { TIME_SCALES, type TimeScale } from '../calendar_core/almanac/energy';
 import {
   flyingStarGrid,
   type NineStarDisplayMode,
   nineStarNumberForScale,
   starNameForMode,
   verdictForMode,
-} from '../calendar_core/day/nine_stars';
+} from '../calendar_core/almanac/nine_stars';
+import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { type NineStarInfo, nineStarTable } from '../calendar_core/data/nine_stars';
 import { NinePalaces } from '../charts/components/nine_palaces';
 import { elementColors, housePositionColors, trigramColors, verdictColors } from './badge_colors';
 import { AttributeChip, CardHeaderChip, CornerBadge } from './badges';

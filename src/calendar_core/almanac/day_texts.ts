@@ -1,6 +1,6 @@
 import { type Ganzhi, HeavenlyStem } from '../core/cycle';
 import { mansionVerses, pentadNames } from '../data/day_verses';
-import { mansionOfDay } from '../day/attributes';
+import { mansionOfDay } from './day_attributes';
 import type { AlmanacLunarDate } from './lunar_date';
 
 /** Returns the pair that a pillar clashes with: (戊午)马 for 甲子. */

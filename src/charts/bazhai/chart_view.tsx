@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { Luck } from '../../calendar_core/day/attributes';
+import type { Luck } from '../../calendar_core/almanac/day_attributes';
 import type { ChartViewProps } from '../chart_page/chart_method';
 import { ChartPanes } from '../components/chart_panes';
 import { DateHeaderBlock, OwnerMethodMatterBlock } from '../components/header_blocks';

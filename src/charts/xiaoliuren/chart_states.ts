@@ -1,6 +1,6 @@
 import { observe } from '../../app/observe';
+import type { TimeScale } from '../../calendar_core/almanac/energy';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import type { TimeScale } from '../../calendar_core/day/energy';
 import {
   castDaojiaXiaoliuren,
   castJiangshiXiaoliuren,

@@ -1,8 +1,8 @@
 import { observe } from '../../app/observe';
+import { TIME_SCALES } from '../../calendar_core/almanac/energy';
+import { flyStarNumbers, nineStarNumberForScale } from '../../calendar_core/almanac/nine_stars';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { nineStarTable } from '../../calendar_core/data/nine_stars';
-import { TIME_SCALES } from '../../calendar_core/day/energy';
-import { flyStarNumbers, nineStarNumberForScale } from '../../calendar_core/day/nine_stars';
 import type { XuankongPlate, XuankongRequest } from './engine/plate';
 import { doubleStarTexts, starImages } from './engine/star_texts';
 

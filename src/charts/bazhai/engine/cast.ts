@@ -1,4 +1,4 @@
-import type { Luck } from '../../../calendar_core/day/attributes';
+import type { Luck } from '../../../calendar_core/almanac/day_attributes';
 
 export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '西', '东北', '北', '西北'] as const;
 /** The trigram and Luo Shu number of each palace, row by row with south at the top. */

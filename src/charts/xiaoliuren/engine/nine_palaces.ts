@@ -1,5 +1,5 @@
+import { flyStarNumbers } from '../../../calendar_core/almanac/nine_stars';
 import { mod } from '../../../calendar_core/core/numbers';
-import { flyStarNumbers } from '../../../calendar_core/day/nine_stars';
 import type { XiaoliurenDaojiaGuaXiang } from './daojia';
 import { DAOJIA_PALACES, PALACES, trigramOfPalaces } from './palaces';
 

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { SolarDate } from '../core/civil';
-import { Ganzhi } from '../core/cycle';
-import { festivalText } from '../core/festivals';
-import { LocalDateTime } from '../core/local_date_time';
-import { LunarDate } from '../core/lunar';
-import { FourPillars, GanzhiDay } from '../core/pillars';
-import { hourName, julianDayText, lunarTimeText } from '../core/text';
-import { TibetanDate } from '../tibetan/tibetan';
-import { fetalGodPosition, pengzuText } from './attributes';
-import { ninePeriod, nineStarText, yearNineStar } from './nine_stars';
-import { dayOfTerm, periodDayText } from './seasons';
+import { fetalGodPosition, pengzuText } from './almanac/day_attributes';
+import { ninePeriod, nineStarText, yearNineStar } from './almanac/nine_stars';
+import { dayOfTerm, periodDayText } from './almanac/seasons';
+import { SolarDate } from './core/civil';
+import { Ganzhi } from './core/cycle';
+import { festivalText } from './core/festivals';
+import { LocalDateTime } from './core/local_date_time';
+import { LunarDate } from './core/lunar';
+import { FourPillars, GanzhiDay } from './core/pillars';
+import { hourName, julianDayText, lunarTimeText } from './core/text';
+import { TibetanDate } from './tibetan/tibetan';
 
 const time = LocalDateTime.parse('2024-02-10 08:05');
 const { date } = time;

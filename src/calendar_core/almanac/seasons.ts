@@ -1,6 +1,6 @@
 import type { SolarDate } from '../core/civil';
 import { SolarTerm } from '../core/solar_term';
-import { CalendarEvent } from './events';
+import { CalendarEvent } from './calendar_event';
 
 /** A day of a named period, counted from 1. */
 export interface PeriodDay {

@@ -1,9 +1,9 @@
 import type { Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
 import { FourPillars, type GanzhiDay } from '../core/pillars';
+import { ACTIVITIES, GOOD_SPIRIT_COUNT, SPIRITS } from '../data/activities_and_spirits';
 import { DayActivityTable, HourActivityTable, SpiritTable } from '../data/day_tables.generated';
-import { ACTIVITIES, GOOD_SPIRIT_COUNT, SPIRITS } from './almanac_names';
-import { dayGodOf, type Luck } from './attributes';
+import { dayGodOf, type Luck } from './day_attributes';
 
 const ALL_UNSUITABLE = '诸事不宜';
 
