@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { fetalGodPosition, pengzuText } from './almanac/day_attributes';
+import { festivalText } from './almanac/festivals';
 import { ninePeriod, nineStarText, yearNineStar } from './almanac/nine_stars';
 import { dayOfTerm, periodDayText } from './almanac/seasons';
 import { SolarDate } from './core/civil';
 import { Ganzhi } from './core/cycle';
-import { festivalText } from './core/festivals';
 import { LocalDateTime } from './core/local_date_time';
 import { LunarDate } from './core/lunar';
 import { FourPillars, GanzhiDay } from './core/pillars';

@@ -1,5 +1,4 @@
 import { daysInMonth, type SolarDate } from '../core/civil';
-import { newYearsEve, stateFestival, termFestival } from '../core/festivals';
 import { LunarDate } from '../core/lunar';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
@@ -10,10 +9,18 @@ import {
   solarFestivalTable,
   solarOtherDayTable,
   solarWeekFestivalTable,
+  stateFestivalTable,
 } from '../data/festivals';
 import type { AlmanacLunarDate } from './lunar_date';
 
-/** Returns the lunar festivals of a day. The lists of this file must include every festival in month grids. */
+// The page 节日 lists all festivals of a day. Month grids show one at most, which must be in these lists.
+
+/** Solar terms that are also festivals. */
+const FESTIVE_TERMS = ['清明', '冬至'];
+/** Minor lunar festivals that month grids show as well. */
+const LESSER_FESTIVALS = ['上巳节', '中元节'];
+
+/** Returns the lunar festivals of a day. */
 export function lunarFestivals(date: AlmanacLunarDate) {
   const { date: solar } = date.solar;
   return compact(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
@@ -48,6 +55,35 @@ export function solarFestivals(date: SolarDate) {
 /** Memorial days and observances of the solar calendar. */
 export function otherSolarDays(date: SolarDate) {
   return solarOtherDayTable[`${date.month}-${date.day}`] ?? [];
+}
+
+/** Returns the state festival as month grids name it, from the year of its introduction on. */
+export function stateFestival({ year, month, day }: SolarDate) {
+  const festival = stateFestivalTable[`${month}-${day}`];
+  return festival && year >= festival.from ? festival.name : undefined;
+}
+
+/** Returns the festival of a lunar date. In leap months, there are only 清明节, 冬至节 and 除夕. */
+export const lunarFestival = (date: LunarDate) =>
+  traditionalFestival(date) ?? termFestival(date.toSolarDate()) ?? newYearsEve(date);
+
+/** Returns the festival that has the month and day of a lunar date, as month grids name it. */
+export function traditionalFestival({ month, day }: LunarDate) {
+  const key = `${month}-${day}`;
+  return lunarFestivalTable[key] ?? lunarOtherDayTable[key]?.find((name) => LESSER_FESTIVALS.includes(name));
+}
+
+/** Returns 除夕 for the last day of the lunar year, which isn't always the 30th. */
+export const newYearsEve = (date: LunarDate) =>
+  date.dayNumber + 1 === date.lunarMonth.lunarYear.nextYearDayNumber ? '除夕' : undefined;
+
+/** 2024年1月1日 元旦 */
+export const festivalText = (date: SolarDate | LunarDate, name: string) => `${date.text} ${name}`;
+
+/** Returns 清明节 or 冬至节 on the day of that term. */
+function termFestival(date: SolarDate) {
+  const name = SolarTerm.beginningOn(date)?.name ?? '';
+  return FESTIVE_TERMS.includes(name) ? `${name}节` : undefined;
 }
 
 /** Returns the fifth 戊 day from a day on, inclusive. */
