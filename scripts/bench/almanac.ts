@@ -1,15 +1,15 @@
 import { activitiesOfDay, spiritsOfDay } from '../../src/calendar_core/almanac/activities';
+import { AlmanacLunarDate } from '../../src/calendar_core/almanac/almanac_lunar_date';
 import {
   lunarFestivals,
   otherLunarDays,
   otherSolarDays,
   solarFestivals,
 } from '../../src/calendar_core/almanac/festivals';
-import { AlmanacLunarDate } from '../../src/calendar_core/almanac/lunar_date';
 import { DaoliDay } from '../../src/calendar_core/almanac/taoist';
-import { SolarDate } from '../../src/calendar_core/core/civil';
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { GanzhiDay } from '../../src/calendar_core/core/pillars';
+import { SolarDate } from '../../src/calendar_core/core/solar_date';
 import { TibetanDate } from '../../src/calendar_core/tibetan/tibetan';
 import type { Benchmark } from '../bench';
 

@@ -1,8 +1,8 @@
 import { buildCalendarDayInfo } from '../../src/calendar_core/almanac/calendar_day_info';
-import { SolarDate } from '../../src/calendar_core/core/civil';
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
-import { LunarDate } from '../../src/calendar_core/core/lunar';
+import { LunarDate } from '../../src/calendar_core/core/lunar_date';
 import { FourPillars } from '../../src/calendar_core/core/pillars';
+import { SolarDate } from '../../src/calendar_core/core/solar_date';
 import type { Benchmark } from '../bench';
 
 const chineseCalendar = new Intl.DateTimeFormat('zh-u-ca-chinese', { timeZone: 'UTC' });

@@ -1,5 +1,5 @@
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LunarDate } from '../calendar_core/core/lunar';
+import { LunarDate } from '../calendar_core/core/lunar_date';
 import { FourPillars } from '../calendar_core/core/pillars';
 
 /** Identity of the consultant in the first conversation. */

@@ -3,11 +3,11 @@ import { fetalGodPosition, pengzuText } from './almanac/day_attributes';
 import { festivalText } from './almanac/festivals';
 import { ninePeriod, nineStarText, yearNineStar } from './almanac/nine_stars';
 import { dayOfTerm, periodDayText } from './almanac/seasons';
-import { SolarDate } from './core/civil';
 import { Ganzhi } from './core/cycle';
 import { LocalDateTime } from './core/local_date_time';
-import { LunarDate } from './core/lunar';
+import { LunarDate } from './core/lunar_date';
 import { FourPillars, GanzhiDay } from './core/pillars';
+import { SolarDate } from './core/solar_date';
 import { hourName, julianDayText, lunarTimeText } from './core/text';
 import { TibetanDate } from './tibetan/tibetan';
 

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './almanac/activities';
+import { AlmanacLunarDate } from './almanac/almanac_lunar_date';
 import { BuddhistDay } from './almanac/buddhist';
 import { buildCalendarDayInfo } from './almanac/calendar_day_info';
 import * as attributes from './almanac/day_attributes';
@@ -8,7 +9,6 @@ import * as dayTexts from './almanac/day_texts';
 import { taisuiDirectionOfDay } from './almanac/directions';
 import { energyBand, pillarScore, TIME_SCALES } from './almanac/energy';
 import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from './almanac/festivals';
-import { AlmanacLunarDate } from './almanac/lunar_date';
 import { moonPhase } from './almanac/moon_phase';
 import { flyingStarGrid, nineStarNumberForScale } from './almanac/nine_stars';
 import { dayOfTerm, dogDay, nineNinesDay } from './almanac/seasons';

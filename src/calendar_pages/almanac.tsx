@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Card } from '../app/ui/card';
 import { moveFocusByArrowKey } from '../app/ui/tabs';
 import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../calendar_core/almanac/activities';
+import { AlmanacLunarDate } from '../calendar_core/almanac/almanac_lunar_date';
 import {
   dayGodOf,
   dutyOfficerOf,
@@ -25,11 +26,10 @@ import {
   taisuiDirectionOfMonth,
   taisuiDirectionOfYear,
 } from '../calendar_core/almanac/directions';
-import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
 import { dogDay, nineNinesDay } from '../calendar_core/almanac/seasons';
 import { BRANCHES, EarthlyBranch, type Ganzhi } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LunarDate } from '../calendar_core/core/lunar';
+import { LunarDate } from '../calendar_core/core/lunar_date';
 import { FourPillars, GanzhiDay, hourPillar } from '../calendar_core/core/pillars';
 import { FactColumns } from '../charts/components/fact_columns';
 import styles from './almanac.module.css';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { AlmanacLunarDate } from '../calendar_core/almanac/almanac_lunar_date';
 import { BuddhistDay } from '../calendar_core/almanac/buddhist';
 import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from '../calendar_core/almanac/festivals';
-import { AlmanacLunarDate } from '../calendar_core/almanac/lunar_date';
 import { DaoliDay, taoistFestivalText } from '../calendar_core/almanac/taoist';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { BuddhistFestivalsCard } from './buddhist';

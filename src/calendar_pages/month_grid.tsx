@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type KeyboardEvent, memo, type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react';
 import { today } from '../app/clock';
 import { ToastService } from '../app/ui/toast';
-import { type SolarDate, SolarMonth } from '../calendar_core/core/civil';
+import { type SolarDate, SolarMonth } from '../calendar_core/core/solar_date';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 import styles from './month_grid.module.css';
 import { useMonthSwipe } from './month_swipe';

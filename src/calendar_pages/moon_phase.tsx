@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Card } from '../app/ui/card';
 import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '../calendar_core/almanac/moon_phase';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LunarDate } from '../calendar_core/core/lunar';
+import { LunarDate } from '../calendar_core/core/lunar_date';
 import { moonPhases } from '../calendar_core/data/moon_phases';
 import { AutoScrollList } from './auto_scroll_list';
 import { CardHeaderChip } from './badges';

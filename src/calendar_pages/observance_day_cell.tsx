@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import type { SolarDate } from '../calendar_core/core/civil';
-import { LunarDate } from '../calendar_core/core/lunar';
+import { LunarDate } from '../calendar_core/core/lunar_date';
+import type { SolarDate } from '../calendar_core/core/solar_date';
 import { DayNumber } from './day_number';
 import styles from './observance_day_cell.module.css';
 

@@ -1,7 +1,7 @@
 import { minuteNow } from '../app/clock';
 import { observe } from '../app/observe';
-import { dayNumberOf, SolarDate } from '../calendar_core/core/civil';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
+import { dayNumberOf, SolarDate } from '../calendar_core/core/solar_date';
 
 /** What the arrows move by: "firstOfMonth" leads to the first day of another month, "month" to the same day. */
 export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'firstOfMonth';

@@ -1,7 +1,7 @@
-import { MAX_DAY_NUMBER, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { BRANCHES, EarthlyBranch, STEMS } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar';
+import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES, LunarDate, LunarYear } from '../calendar_core/core/lunar_date';
+import { MAX_DAY_NUMBER, SolarDate, SolarMonth } from '../calendar_core/core/solar_date';
 import { type CalendarType, type DateTimePhrases, type DayPhrase, type DoubleHour, parsePhrases } from './date_phrases';
 
 export interface ParsedDateTime {

@@ -1,10 +1,10 @@
 import { observe } from '../app/observe';
 import { Lifetime } from '../app/ui/lifetime';
-import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar';
+import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar_date';
 import { FourPillars } from '../calendar_core/core/pillars';
+import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/solar_date';
 import { type ParsedDateTime, parseDateTime, parseUpcomingDate } from './date_parser';
 import { closestTimeIndex, findSolarTimesForPillars } from './pillar_times';
 

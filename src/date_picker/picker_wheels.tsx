@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { BRANCHES, STEMS } from '../calendar_core/core/cycle';
-import { LUNAR_DAY_NAMES } from '../calendar_core/core/lunar';
+import { LUNAR_DAY_NAMES } from '../calendar_core/core/lunar_date';
 import { twoDigits } from '../calendar_core/core/numbers';
 import { lunarMonthNameWithLeap } from '../calendar_core/core/text';
 import styles from './picker.module.css';

@@ -1,9 +1,9 @@
-import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate } from '../calendar_core/core/civil';
 import { Ganzhi } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { memoize } from '../calendar_core/core/memoize';
 import { mod } from '../calendar_core/core/numbers';
 import { dayPillar, FourPillars, hourPillar, type PillarRule } from '../calendar_core/core/pillars';
+import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate } from '../calendar_core/core/solar_date';
 import { SolarTerm } from '../calendar_core/core/solar_term';
 
 const MIN_MONTH_DAYS = 29;

@@ -2,7 +2,7 @@ import { type FormEvent, useRef, useState } from 'react';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { MAX_YEAR } from '../calendar_core/core/civil';
+import { MAX_YEAR } from '../calendar_core/core/solar_date';
 import styles from './picker.module.css';
 import { YEAR_ROW_COUNT } from './picker_state';
 import { useAutoFocusWheel, WheelColumn } from './wheel_column';

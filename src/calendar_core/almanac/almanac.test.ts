@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { SolarDate } from '../core/civil';
 import { Ganzhi, HeavenlyStem } from '../core/cycle';
 import { LocalDateTime } from '../core/local_date_time';
-import { LunarMonth } from '../core/lunar';
+import { LunarMonth } from '../core/lunar_date';
 import { GanzhiDay } from '../core/pillars';
+import { SolarDate } from '../core/solar_date';
 import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from './activities';
 import { CalendarEvent } from './calendar_event';
 import { dayGodOf, dutyOfficerOf, fetalGodPosition, mansionOfDay, pengzuTaboos } from './day_attributes';

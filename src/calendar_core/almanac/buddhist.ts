@@ -4,7 +4,7 @@ import {
   guanyinFastDays,
   type TabooDayEntry,
 } from '../data/buddhist_days';
-import type { AlmanacLunarDate } from './lunar_date';
+import type { AlmanacLunarDate } from './almanac_lunar_date';
 
 export type { TabooDayEntry };
 

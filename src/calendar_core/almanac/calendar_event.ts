@@ -1,9 +1,9 @@
 import { CalendarValue } from '../core/calendar_value';
-import { SolarDate, SolarMonth } from '../core/civil';
 import { type Ganzhi, indexOfName, STEMS } from '../core/cycle';
-import { LunarMonth } from '../core/lunar';
+import { LunarMonth } from '../core/lunar_date';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
+import { SolarDate, SolarMonth } from '../core/solar_date';
 import { SolarTerm } from '../core/solar_term';
 
 // Yearly events are encoded as rules of nine characters: a marker, the kind, its values (a month or a solar term; a

@@ -1,7 +1,7 @@
 import { type Ganzhi, HeavenlyStem } from '../core/cycle';
 import { mansionVerses, pentadNames } from '../data/day_verses';
+import type { AlmanacLunarDate } from './almanac_lunar_date';
 import { mansionOfDay } from './day_attributes';
-import type { AlmanacLunarDate } from './lunar_date';
 
 /** Returns the pair that a pillar clashes with: (戊午)马 for 甲子. */
 export function clashText(pillar: Ganzhi) {

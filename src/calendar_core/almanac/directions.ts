@@ -1,5 +1,5 @@
 import { type FiveElement, Ganzhi, type HeavenlyStem } from '../core/cycle';
-import type { LunarMonth } from '../core/lunar';
+import type { LunarMonth } from '../core/lunar_date';
 
 const ELEMENT_DIRECTIONS: Record<FiveElement, string> = { 木: '东', 火: '南', 土: '中', 金: '西', 水: '北' };
 

@@ -1,6 +1,6 @@
 import { Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
-import { LunarDate } from '../core/lunar';
+import { LunarDate } from '../core/lunar_date';
 import { dayPillar, hourPillar } from '../core/pillars';
 import { type EnergyBand, energyBandTable, provinceOffsets } from '../data/energy';
 

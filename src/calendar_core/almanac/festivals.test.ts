@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { LocalDateTime } from '../core/local_date_time';
-import { LunarDate } from '../core/lunar';
+import { LunarDate } from '../core/lunar_date';
+import { AlmanacLunarDate } from './almanac_lunar_date';
 import { BuddhistDay, tabooDayText } from './buddhist';
 import { buildCalendarDayInfo } from './calendar_day_info';
 import { clashDirection, clashText, mansionVerse, pentadName, salaryText, termAndPentadText } from './day_texts';
 import { lunarFestival, lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from './festivals';
-import { AlmanacLunarDate } from './lunar_date';
 import { DaoliDay } from './taoist';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));

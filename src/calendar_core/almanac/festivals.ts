@@ -1,7 +1,7 @@
-import { daysInMonth, type SolarDate } from '../core/civil';
-import { LunarDate } from '../core/lunar';
+import { LunarDate } from '../core/lunar_date';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
+import { daysInMonth, type SolarDate } from '../core/solar_date';
 import { SolarTerm } from '../core/solar_term';
 import {
   lunarFestivalTable,
@@ -11,7 +11,7 @@ import {
   solarWeekFestivalTable,
   stateFestivalTable,
 } from '../data/festivals';
-import type { AlmanacLunarDate } from './lunar_date';
+import type { AlmanacLunarDate } from './almanac_lunar_date';
 
 // The page 节日 lists all festivals of a day. Month grids show one at most, which must be in these lists.
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LunarDate } from '../core/lunar';
+import { LunarDate } from '../core/lunar_date';
 import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from './moon_phase';
 
 test.each([

@@ -1,6 +1,6 @@
-import type { SolarDate } from '../core/civil';
-import { LunarDate } from '../core/lunar';
+import { LunarDate } from '../core/lunar_date';
 import { round } from '../core/numbers';
+import type { SolarDate } from '../core/solar_date';
 import { moonPhases } from '../data/moon_phases';
 
 // The almanac derives the phase from the lunar day, not from the moon's position.

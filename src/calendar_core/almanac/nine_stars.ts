@@ -1,9 +1,9 @@
-import type { SolarDate } from '../core/civil';
 import { EarthlyBranch, Ganzhi } from '../core/cycle';
 import type { LocalDateTime } from '../core/local_date_time';
-import { LunarDate, type LunarMonth } from '../core/lunar';
+import { LunarDate, type LunarMonth } from '../core/lunar_date';
 import { mod } from '../core/numbers';
 import { dayPillar } from '../core/pillars';
+import type { SolarDate } from '../core/solar_date';
 import { SolarTerm } from '../core/solar_term';
 import { type NineStarInfo, nineStarTable } from '../data/nine_stars';
 import type { TimeScale } from './energy';

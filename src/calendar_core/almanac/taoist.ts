@@ -4,7 +4,7 @@ import {
   taoistFestivalTable,
   taoistGatheringTable,
 } from '../data/taoist_festivals';
-import type { AlmanacLunarDate } from './lunar_date';
+import type { AlmanacLunarDate } from './almanac_lunar_date';
 
 export interface TaoistFestival {
   name: string;

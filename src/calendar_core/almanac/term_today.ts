@@ -1,4 +1,4 @@
-import type { SolarDate } from '../core/civil';
+import type { SolarDate } from '../core/solar_date';
 import { SolarTerm } from '../core/solar_term';
 import { solarTermDescriptions } from '../data/term_descriptions';
 

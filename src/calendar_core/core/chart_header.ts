@@ -1,5 +1,5 @@
 import type { LocalDateTime } from './local_date_time';
-import { LunarDate } from './lunar';
+import { LunarDate } from './lunar_date';
 import { FourPillars } from './pillars';
 
 /** The header of a chart: its time in the lunar calendar and as pillars. */

@@ -1,5 +1,5 @@
-import { dayNumberOf } from './civil';
 import { mod } from './numbers';
+import { dayNumberOf } from './solar_date';
 import { newMoonMoment } from './sun_moon';
 
 // First days of the lunar months from 619 to 1644, by the rules of the court's astronomers. Times are day numbers plus

@@ -1,5 +1,5 @@
-import { SolarDate, validateSolarTime } from './civil';
 import { mod, round, twoDigits } from './numbers';
+import { SolarDate, validateSolarTime } from './solar_date';
 
 const DAY_SECONDS = 86400;
 const CHINA_OFFSET_SECONDS = 8 * 3600;

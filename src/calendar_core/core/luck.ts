@@ -1,7 +1,7 @@
-import { SolarMonth } from './civil';
 import type { Ganzhi, Gender } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { FourPillars } from './pillars';
+import { SolarMonth } from './solar_date';
 import { SolarTerm } from './solar_term';
 
 /** The time from birth to the first luck period. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { SolarDate } from './civil';
 import { Ganzhi, HeavenlyStem } from './cycle';
 import { LocalDateTime } from './local_date_time';
 import { LuckStart } from './luck';
 import { FourPillars, GanzhiDay } from './pillars';
+import { SolarDate } from './solar_date';
 import { nearestTimeOfEachSolarTerm, SolarTerm } from './solar_term';
 import { DELTA_T, deltaTFromRows, newMoonMoment } from './sun_moon';
 

@@ -1,7 +1,7 @@
 import { CalendarValue } from './calendar_value';
-import type { SolarDate } from './civil';
 import { EarthlyBranch, Ganzhi } from './cycle';
 import type { LocalDateTime } from './local_date_time';
+import type { SolarDate } from './solar_date';
 import { SolarTerm } from './solar_term';
 
 // A time has four pillars, each one of the sixty pairs: for the year, the month, the day and the double hour.

@@ -1,6 +1,6 @@
-import { civilOfDayNumber, dayNumberOf, MAX_YEAR, SolarDate } from './civil';
 import { CycleItem, indexOfName } from './cycle';
 import { LocalDateTime } from './local_date_time';
+import { civilOfDayNumber, dayNumberOf, MAX_YEAR, SolarDate } from './solar_date';
 import { termMoment } from './sun_moon';
 import { calendarTermMoment, termDay, termNumberNear } from './term_days';
 

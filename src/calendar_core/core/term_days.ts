@@ -1,6 +1,6 @@
-import { dayNumberOf } from './civil';
 import { historicalNewMoonDay } from './historical_moons';
 import { memoize } from './memoize';
+import { dayNumberOf } from './solar_date';
 import { newMoonMoment, termMoment } from './sun_moon';
 
 // The calendar's civil days of solar terms and new moons. Days are day numbers, the Julian days at noon.

@@ -1,8 +1,8 @@
-import type { SolarDate } from './civil';
 import { EarthlyBranch } from './cycle';
 import type { LocalDateTime } from './local_date_time';
-import { LunarDate } from './lunar';
+import { LunarDate } from './lunar_date';
 import { hourPillar } from './pillars';
+import type { SolarDate } from './solar_date';
 
 const CHINESE_DIGITS = '〇一二三四五六七八九';
 const MONTH_NAMES = '正二三四五六七八九十冬腊';

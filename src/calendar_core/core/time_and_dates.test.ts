@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { SolarDate, SolarMonth, SolarWeek } from './civil';
 import { LocalDateTime } from './local_date_time';
+import { SolarDate, SolarMonth, SolarWeek } from './solar_date';
 
 test.each([
   [() => SolarDate.of(1582, 10, 10), 'illegal solar day: 1582-10-10'],

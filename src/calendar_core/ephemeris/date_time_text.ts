@@ -1,5 +1,5 @@
-import { civilOfDayNumber } from '../core/civil';
 import { twoDigits } from '../core/numbers';
+import { civilOfDayNumber } from '../core/solar_date';
 import { J2000 } from './coordinates';
 
 /** Formats days since J2000.0 as "2024-02-10 08:05:00", rounded to the second. Works for any year. */

@@ -1,5 +1,5 @@
 import type { LocalDateTime } from '../core/local_date_time';
-import { LUNAR_MONTH_NAMES, LunarDate } from '../core/lunar';
+import { LUNAR_MONTH_NAMES, LunarDate } from '../core/lunar_date';
 import { FourPillars } from '../core/pillars';
 import { SolarTerm } from '../core/solar_term';
 import { J2000 } from './coordinates';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SolarDate } from '../core/civil';
+import { SolarDate } from '../core/solar_date';
 import { RabjungYear, TibetanDate, TibetanMonth } from './tibetan';
 
 test.each([

@@ -1,8 +1,8 @@
 import { CalendarValue } from '../core/calendar_value';
-import type { SolarDate } from '../core/civil';
 import { Ganzhi, ZODIAC } from '../core/cycle';
-import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES } from '../core/lunar';
+import { LUNAR_DAY_NAMES, LUNAR_MONTH_NAMES } from '../core/lunar_date';
 import { mod } from '../core/numbers';
+import type { SolarDate } from '../core/solar_date';
 import { chineseNumeral } from '../core/text';
 import { dayCorrectionsOfMonth, lunarDayEndDayNumber } from './day_rule';
 

@@ -1,6 +1,6 @@
 import { EarthlyBranch } from '../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { LunarDate } from '../../calendar_core/core/lunar';
+import { LunarDate } from '../../calendar_core/core/lunar_date';
 import { CastingError } from './casting_error';
 import { type Lines, trigramOfNumber } from './hexagrams';
 

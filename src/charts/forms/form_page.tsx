@@ -9,7 +9,7 @@ import { Icon, type IconName } from '../../app/ui/icon';
 import { Lifetime } from '../../app/ui/lifetime';
 import { truncate } from '../../app/ui/truncate';
 import { isWide, useLayout } from '../../app/ui/use_layout';
-import { LunarDate } from '../../calendar_core/core/lunar';
+import { LunarDate } from '../../calendar_core/core/lunar_date';
 import { confirmUnlikelyYear } from '../../date_picker/confirm_unlikely_year';
 import { autosaveDraft, type FormWithDraft } from './autosave_draft';
 import type { ChartFormState } from './chart_form_state';

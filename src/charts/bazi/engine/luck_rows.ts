@@ -1,8 +1,8 @@
-import { MAX_DAY_NUMBER, MAX_YEAR } from '../../../calendar_core/core/civil';
 import { Ganzhi } from '../../../calendar_core/core/cycle';
 import { jieInForceAt } from '../../../calendar_core/core/luck';
-import { LunarDate } from '../../../calendar_core/core/lunar';
+import { LunarDate } from '../../../calendar_core/core/lunar_date';
 import { dayPillar, FourPillars, monthPillarOfTerm } from '../../../calendar_core/core/pillars';
+import { MAX_DAY_NUMBER, MAX_YEAR } from '../../../calendar_core/core/solar_date';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';
 import { tenGodOfBranch } from './chart';
 import type { BaziChart, DayRow, DecadeRow, LuckRow, MonthRow, YearRow } from './model';

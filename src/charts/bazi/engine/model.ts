@@ -1,8 +1,8 @@
-import type { SolarDate } from '../../../calendar_core/core/civil';
 import type { Ganzhi, Gender, HeavenlyStem, LifeStage, TenGod } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { LuckStart } from '../../../calendar_core/core/luck';
 import type { FourPillars, PillarRule } from '../../../calendar_core/core/pillars';
+import type { SolarDate } from '../../../calendar_core/core/solar_date';
 import type { SolarTerm } from '../../../calendar_core/core/solar_term';
 import type { CommandingStem } from './commanding_stem';
 

@@ -1,5 +1,5 @@
-import { MAX_YEAR } from '../../../calendar_core/core/civil';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { MAX_YEAR } from '../../../calendar_core/core/solar_date';
 import { CastingError } from '../../casting/casting_error';
 import { validateInteger, validateLocalDateTime, validateUserChoice } from '../../casting/validation';
 

@@ -1,6 +1,6 @@
 import { EarthlyBranch } from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { LunarDate } from '../../../calendar_core/core/lunar';
+import { LunarDate } from '../../../calendar_core/core/lunar_date';
 import { mod } from '../../../calendar_core/core/numbers';
 import { dayPillar } from '../../../calendar_core/core/pillars';
 import { SolarTerm } from '../../../calendar_core/core/solar_term';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { EarthlyBranch, Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { LunarDate } from '../../../calendar_core/core/lunar';
+import { LunarDate } from '../../../calendar_core/core/lunar_date';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './astrolabe';
 import type { BirthFacts } from './birth_facts';
 import type { ZiweiEngineConfig } from './config';

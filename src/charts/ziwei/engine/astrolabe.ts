@@ -1,5 +1,5 @@
-import type { SolarDate } from '../../../calendar_core/core/civil';
 import { twoDigits } from '../../../calendar_core/core/numbers';
+import type { SolarDate } from '../../../calendar_core/core/solar_date';
 import { adjectiveStarsOf } from './adjective_stars';
 import {
   type BirthFacts,

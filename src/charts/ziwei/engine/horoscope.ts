@@ -1,4 +1,4 @@
-import { AlmanacLunarDate } from '../../../calendar_core/almanac/lunar_date';
+import { AlmanacLunarDate } from '../../../calendar_core/almanac/almanac_lunar_date';
 import { EarthlyBranch, type Ganzhi } from '../../../calendar_core/core/cycle';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { branchKeyOf, stemKeyOf } from './birth_facts';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { SolarDate } from './civil';
 import { LocalDateTime } from './local_date_time';
-import { LunarDate, LunarMonth, LunarYear } from './lunar';
+import { LunarDate, LunarMonth, LunarYear } from './lunar_date';
+import { SolarDate } from './solar_date';
 import { newMoonDay, termDay } from './term_days';
 
 /** The reform of 1645. */

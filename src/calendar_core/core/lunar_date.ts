@@ -1,7 +1,7 @@
 import { CalendarValue } from './calendar_value';
-import { SolarDate } from './civil';
 import { Ganzhi } from './cycle';
 import { memoize } from './memoize';
+import { SolarDate } from './solar_date';
 import { SolarTerm } from './solar_term';
 import { newMoonDay } from './term_days';
 

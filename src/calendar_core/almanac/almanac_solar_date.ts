@@ -1,5 +1,5 @@
-import { daysInMonth } from '../core/civil';
 import { LocalDateTime } from '../core/local_date_time';
+import { daysInMonth } from '../core/solar_date';
 
 /** A date of the almanac is a normal date; only the messages for invalid ones are the almanac's own. */
 export type AlmanacSolarDate = LocalDateTime;

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { civilOfDayNumber } from '../core/civil';
 import { LocalDateTime } from '../core/local_date_time';
-import { LunarMonth } from '../core/lunar';
+import { LunarMonth } from '../core/lunar_date';
+import { civilOfDayNumber } from '../core/solar_date';
 import { SOLAR_TERMS, SolarTerm } from '../core/solar_term';
-import { AlmanacLunarDate } from './lunar_date';
-import { AlmanacLunarYear, almanacMonthText } from './lunar_year';
-import { AlmanacSolarDate } from './solar_date';
+import { AlmanacLunarDate } from './almanac_lunar_date';
+import { AlmanacLunarYear, almanacMonthText } from './almanac_lunar_year';
+import { AlmanacSolarDate } from './almanac_solar_date';
 
 const at = (time: string) => AlmanacLunarDate.ofTime(LocalDateTime.parse(time));
 
