@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../calendar_core/core/true_solar_time';
 import type { RecordDraft } from '../charts/chart_page/chart_method';
 import { DisplaySettings } from '../charts/chart_page/display_settings';
 import { methodOf } from '../charts/methods';

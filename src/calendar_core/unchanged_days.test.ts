@@ -16,7 +16,7 @@ import { DaoliDay } from './almanac/taoist';
 import { solarTermTodayInfo } from './almanac/term_today';
 import { LocalDateTime } from './core/local_date_time';
 import { FourPillars, GanzhiDay } from './core/pillars';
-import { trueSolarTime } from './solar_calc/true_solar_time';
+import { trueSolarTime } from './core/true_solar_time';
 
 /**
  * What the almanac says of a day never changes, and users have planned by it. The snapshot has a checksum of each part for

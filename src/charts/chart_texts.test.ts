@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../calendar_core/core/true_solar_time';
 import { bazhaiMethod } from './bazhai/method';
 import type { ChartMethod } from './chart_page/chart_method';
 import { DisplaySettings } from './chart_page/display_settings';

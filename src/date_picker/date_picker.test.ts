@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
-import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../calendar_core/core/true_solar_time';
 import { FORMAT_MESSAGE, MISSING_YEAR_MESSAGE, parseDateTime, parseUpcomingDate } from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';

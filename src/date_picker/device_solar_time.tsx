@@ -11,7 +11,7 @@ import { openDialog } from '../app/shell/open';
 import { Button } from '../app/ui/button';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../calendar_core/core/true_solar_time';
 
 const TIMEOUT_MS = 20_000;
 

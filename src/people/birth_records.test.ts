@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { MemoryStorage } from '../app/stores/preference_storage';
 import { PreferenceStore } from '../app/stores/preferences';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../calendar_core/core/true_solar_time';
 import { BirthRecord, BirthRecordStore } from './birth_records';
 import { PersonFormState } from './person_form_state';
 

@@ -1,3 +1,4 @@
+import { applyDaylightSaving } from '../core/daylight_saving';
 import type { LocalDateTime } from '../core/local_date_time';
 import { normalizeDegrees, toDegrees } from '../core/numbers';
 import { nutationShort } from '../core/series';
@@ -10,7 +11,6 @@ import {
   rotateAboutEquinox,
   type SphericalPosition,
 } from './coordinates';
-import { applyDaylightSaving } from './daylight_saving';
 import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './lunar_points';
 import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
 import {

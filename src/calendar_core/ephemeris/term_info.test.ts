@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { applyDaylightSaving, isDaylightSavingTime } from '../core/daylight_saving';
 import { LocalDateTime } from '../core/local_date_time';
-import { applyDaylightSaving, isDaylightSavingTime } from './daylight_saving';
 import { chartLunarDate, chartPillars, solarTermInfoAt } from './term_info';
 
 const at = LocalDateTime.parse;

@@ -1,5 +1,5 @@
 import type { FiveElement, Ganzhi } from '../../calendar_core/core/cycle';
-import { isDaylightSavingTime } from '../../calendar_core/ephemeris/daylight_saving';
+import { isDaylightSavingTime } from '../../calendar_core/core/daylight_saving';
 import {
   buildPrompt,
   fact,

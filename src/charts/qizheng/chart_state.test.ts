@@ -4,7 +4,7 @@ import { MemoryStorage } from '../../app/stores/preference_storage';
 import { PreferenceStore } from '../../app/stores/preferences';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../../calendar_core/core/true_solar_time';
 import { createChartSettings, currentRules } from '../chart_page/chart_rules';
 import { ChartRecord } from '../records/chart_record';
 import { QizhengChartState, stepMoment, type TimeUnit } from './chart_state';

@@ -1,7 +1,7 @@
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { LuckStart } from '../../calendar_core/core/luck';
 import type { FourPillars } from '../../calendar_core/core/pillars';
-import { trueSolarTime } from '../../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../../calendar_core/core/true_solar_time';
 import { type ChartOwner, longitudeForSolarTime } from '../forms/chart_owner';
 import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './engine/astrolabe';
 import type { ZiweiEngineConfig } from './engine/config';

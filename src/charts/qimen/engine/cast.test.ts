@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
+import { trueSolarTime } from '../../../calendar_core/core/true_solar_time';
 import { castQimen } from './cast';
 import type { QimenChart } from './chart_data';
 import {

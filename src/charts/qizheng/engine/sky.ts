@@ -1,6 +1,7 @@
+import { applyDaylightSaving } from '../../../calendar_core/core/daylight_saving';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { FourPillars } from '../../../calendar_core/core/pillars';
-import { applyDaylightSaving } from '../../../calendar_core/ephemeris/daylight_saving';
+import { trueSolarTime } from '../../../calendar_core/core/true_solar_time';
 import {
   type AzimuthLists,
   type BodyLongitudes,
@@ -18,7 +19,6 @@ import {
   type SolarTermInfo,
   solarTermInfoAt,
 } from '../../../calendar_core/ephemeris/term_info';
-import { trueSolarTime } from '../../../calendar_core/solar_calc/true_solar_time';
 import type { QizhengChartRequest } from './request';
 import { settingIndexOf } from './settings';
 

@@ -1,4 +1,4 @@
-import type { LocalDateTime } from '../core/local_date_time';
+import type { LocalDateTime } from './local_date_time';
 
 /** First and last day of daylight saving time in China as month and day, 412 for April 12. Clocks changed at 02:00 on both. */
 const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {

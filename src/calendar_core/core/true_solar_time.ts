@@ -1,5 +1,5 @@
-import type { LocalDateTime } from '../core/local_date_time';
-import { evaluatePolynomial, toRadians } from '../core/numbers';
+import type { LocalDateTime } from './local_date_time';
+import { evaluatePolynomial, toRadians } from './numbers';
 
 const HALF_DAY_SECONDS = 43200;
 const CHINA_OFFSET_MINUTES = 480;

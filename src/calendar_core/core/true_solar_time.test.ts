@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LocalDateTime } from '../core/local_date_time';
+import { LocalDateTime } from './local_date_time';
 import { trueSolarTime } from './true_solar_time';
 
 test.each([
