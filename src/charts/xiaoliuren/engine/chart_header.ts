@@ -1,6 +1,6 @@
-import type { LocalDateTime } from './local_date_time';
-import { LunarDate } from './lunar_date';
-import { FourPillars } from './pillars';
+import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
+import { LunarDate } from '../../../calendar_core/core/lunar_date';
+import { FourPillars } from '../../../calendar_core/core/pillars';
 
 /** The header of a chart: its time in the lunar calendar and as pillars. */
 export interface ChartHeaderInfo {
