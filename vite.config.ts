@@ -2,11 +2,11 @@ import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer } from 'vitest/node';
-import { MIN_BROWSER_VERSIONS, scrollbarWidthFallback } from './scripts/browser_support.ts';
-import { precompressAssets } from './scripts/precompress_assets.ts';
-import { prerenderFirstScreen } from './scripts/prerender_first_screen.ts';
-import { retryableChunks } from './scripts/retryable_chunks.ts';
-import { serviceWorker } from './scripts/service_worker.ts';
+import { MIN_BROWSER_VERSIONS, scrollbarWidthFallback } from './scripts/vite/browser_support.ts';
+import { precompressAssets } from './scripts/vite/precompress_assets.ts';
+import { prerenderFirstScreen } from './scripts/vite/prerender_first_screen.ts';
+import { retryableChunks } from './scripts/vite/retryable_chunks.ts';
+import { serviceWorker } from './scripts/vite/service_worker.ts';
 
 /** Lets test files share a process and its browser, since starting a browser takes longer than most tests. */
 const SHARED_BROWSER = { setupFiles: 'tests/setup.ts', isolate: false };

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { parse } from 'postcss';
 import { expect, test } from 'vitest';
-import { MIN_BROWSER_VERSIONS } from '../scripts/browser_support';
+import { MIN_BROWSER_VERSIONS } from '../scripts/vite/browser_support';
 
 /** Styles that some of the oldest supported browsers lack, with the effect or fallback there. */
 const FALLBACKS = {
