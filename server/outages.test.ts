@@ -8,7 +8,7 @@ import { Worker } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
-import { copyToPostgres } from '../scripts/copy_to_postgres';
+import { copyToPostgres } from '../scripts/database/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
 import { now } from './clock';
 import { openDatabase } from './database';

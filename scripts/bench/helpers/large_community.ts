@@ -1,7 +1,7 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { sql } from 'kysely';
 import { openDatabase } from '../../../server/database';
-import { addSamples } from '../../sample_community';
+import { addSamples } from '../../database/sample_community';
 
 const FOLDER = '.cache/crowded_community';
 const SESSIONS = 1_000_000;

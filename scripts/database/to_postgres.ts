@@ -1,4 +1,4 @@
-import { readSettings, StartupError } from '../server/settings';
+import { readSettings, StartupError } from '../../server/settings';
 import { copyToPostgres } from './copy_to_postgres';
 
 // Copies the server's data folder to the PostgreSQL database that DATABASE_URL names. The folder is left unchanged.

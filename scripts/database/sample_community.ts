@@ -1,11 +1,11 @@
-import { bigramsOf, indexPost } from '../server/content/search_index';
-import type { Database } from '../server/database';
-import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
-import { ChartRecord } from '../src/charts/records/chart_record';
-import { ShuShuType } from '../src/charts/records/shu_shu_type';
-import { builtInBackendCategories } from '../src/community/content/category';
-import type { PostBlock } from '../src/documents/blocks';
-import { PostDocument } from '../src/documents/post_document';
+import { bigramsOf, indexPost } from '../../server/content/search_index';
+import type { Database } from '../../server/database';
+import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
+import { ChartRecord } from '../../src/charts/records/chart_record';
+import { ShuShuType } from '../../src/charts/records/shu_shu_type';
+import { builtInBackendCategories } from '../../src/community/content/category';
+import type { PostBlock } from '../../src/documents/blocks';
+import { PostDocument } from '../../src/documents/post_document';
 
 export interface CommunitySize {
   people: number;
