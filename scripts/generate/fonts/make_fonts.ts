@@ -1,7 +1,7 @@
 // Subsets the application's fonts to the characters of its own texts: one file for those of its screens and of names, one
 // for the terms of its charts. All other characters that users write come from the full fonts, in small chunks.
 //
-// Run it again when screens or chart methods have new texts:  npx tsx scripts/fonts/make_fonts.ts
+// Run it again when screens or chart methods have new texts:  npx tsx scripts/generate/fonts/make_fonts.ts
 // Requires a Debian-like system, and:  apt-get install python3-fonttools python3-brotli
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -38,7 +38,7 @@ const FIRST_BOLD =
 const mainCharacters = new Set([
   ...LATIN,
   ...MARKS,
-  ...readFileSync('scripts/fonts/name_characters.txt', 'utf8').replace(/\s/g, ''),
+  ...readFileSync('scripts/generate/fonts/name_characters.txt', 'utf8').replace(/\s/g, ''),
   ...screens.flatMap(charactersIn),
   ...charactersIn('src/charts/casting/data/guaci.json'), // the home page shows a judgment every day
   ...basics.flatMap(termsIn),

@@ -1,9 +1,9 @@
 /**
  * Converts the list of districts to the table that the region picker loads.
- * Run: npx tsx scripts/regions/region_table.ts
+ * Run: npx tsx scripts/generate/regions/region_table.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
-import type { RegionTable } from '../../src/people/region_picker_state';
+import type { RegionTable } from '../../../src/people/region_picker_state';
 
 const file = (path: string) => new URL(path, import.meta.url);
 const rows = readFileSync(file('regions.csv'), 'utf8').trim().split(/\r?\n/).slice(1);
@@ -19,4 +19,4 @@ for (const row of rows) {
   table.d[cityCode][districtCode] = { name, lat: Number(lat), lon: Number(lon) };
 }
 
-writeFileSync(file('../../src/people/data/regions.json'), JSON.stringify(table));
+writeFileSync(file('../../../src/people/data/regions.json'), JSON.stringify(table));

@@ -1,13 +1,14 @@
 // Renders the home page's carousel images, which the server publishes when no asset host is configured: three historical
-// diagrams, computed from the application's data. Run it again after a change:  npx tsx scripts/carousel/make_images.ts
+// diagrams, computed from the application's data. Run it again after a change:
+//   npx tsx scripts/generate/carousel/make_images.ts
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
-import { SOLAR_TERMS } from '../../src/calendar_core/core/solar_term';
-import { trigrams } from '../../src/charts/casting/hexagrams';
-import { mountainsFrom } from '../../src/charts/casting/mountains';
-import { findBrowser } from '../browsers.mjs';
+import { SOLAR_TERMS } from '../../../src/calendar_core/core/solar_term';
+import { trigrams } from '../../../src/charts/casting/hexagrams';
+import { mountainsFrom } from '../../../src/charts/casting/mountains';
+import { findBrowser } from '../../browsers.mjs';
 
 const WIDTH = 1200;
 const HEIGHT = 878;
@@ -123,7 +124,7 @@ const MANSION_STARS = [
 /** Draws the sky around its pole like historical star charts, with its circles, the mansions and the Milky Way. */
 function starChart() {
   const radiusOf = (declination: number) => ((90 - declination) / 145) * 366;
-  const stars = readFileSync('scripts/star_catalogue/stars.csv', 'utf8')
+  const stars = readFileSync('scripts/generate/star_catalogue/stars.csv', 'utf8')
     .trim()
     .split('\n')
     .slice(1)

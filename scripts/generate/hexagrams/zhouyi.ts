@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { hexagrams } from '../../src/charts/casting/hexagrams';
+import { hexagrams } from '../../../src/charts/casting/hexagrams';
 
 export interface HexagramText {
   judgement: string;
