@@ -1,8 +1,8 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureBrowser } from './browsers.mjs';
-import { startPostgres } from './postgres.mjs';
 import { buildApplication, installPackages, root, run } from './setup.mjs';
+import { ensureBrowser } from './test_kit/browsers.mjs';
+import { startPostgres } from './test_kit/postgres.mjs';
 
 installPackages();
 const missing = ensureBrowser('Chromium');
@@ -28,7 +28,7 @@ run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),
   '--reporter=default',
-  '--reporter=./scripts/hanging_test_reporter.ts',
+  '--reporter=./scripts/test_kit/hanging_test_reporter.ts',
   '--reporter=json',
   `--outputFile=${report}`,
 ]);

@@ -9,7 +9,7 @@ import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { copyToPostgres } from '../scripts/database/copy_to_postgres';
-import { startPostgres } from '../scripts/postgres.mjs';
+import { startPostgres } from '../scripts/test_kit/postgres.mjs';
 import { now } from './clock';
 import { openDatabase } from './database';
 import { createPostgresDatabase, startTestBackend } from './test_server';

@@ -1,4 +1,4 @@
-import { ensureBrowser } from '../browsers.mjs';
+import { ensureBrowser } from '../test_kit/browsers.mjs';
 import { TestBrowser } from '../test_kit/test_browser';
 import { openThrottledPage } from './helpers/page_times';
 

@@ -1,5 +1,5 @@
 import { availableParallelism, loadavg } from 'node:os';
-import { ensureBrowser } from '../browsers.mjs';
+import { ensureBrowser } from '../test_kit/browsers.mjs';
 import { TestBrowser } from '../test_kit/test_browser';
 import { type PageRoute, pageRoutes } from './helpers/page_routes';
 import { type Times, timePages } from './helpers/page_times';

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { ensureBrowser } from '../browsers.mjs';
+import { ensureBrowser } from '../test_kit/browsers.mjs';
 import { storedChart, storedPerson } from '../test_kit/fixtures';
 import { DESKTOP, TestBrowser } from '../test_kit/test_browser';
 

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContext, chromium, firefox, type Page, type Response } from 'playwright-core';
-import { findBrowser } from '../browsers.mjs';
 import { type Application, startApplication } from './application';
+import { findBrowser } from './browsers.mjs';
 
 export const PHONE = { width: 390, height: 844 };
 export const DESKTOP = { width: 1440, height: 900 };

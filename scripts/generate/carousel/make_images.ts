@@ -8,7 +8,7 @@ import { chromium } from 'playwright-core';
 import { SOLAR_TERMS } from '../../../src/calendar_core/core/solar_term';
 import { trigrams } from '../../../src/charts/casting/hexagrams';
 import { mountainsFrom } from '../../../src/charts/casting/mountains';
-import { findBrowser } from '../../browsers.mjs';
+import { findBrowser } from '../../test_kit/browsers.mjs';
 
 const WIDTH = 1200;
 const HEIGHT = 878;

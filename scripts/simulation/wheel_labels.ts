@@ -1,16 +1,16 @@
 /**
  * Draws random charts in every theme and lists labels that overlap or are cut off, at the sizes of a phone and a desktop.
- *   npx tsx scripts/wheel_labels.ts [charts of each theme] [theme]
+ *   npx tsx scripts/simulation/wheel_labels.ts [charts of each theme] [theme]
  */
 import { fileURLToPath } from 'node:url';
-import { LocalDateTime } from '../src/calendar_core/core/local_date_time';
-import { toRadians } from '../src/calendar_core/core/numbers';
-import { computeQizhengChart } from '../src/charts/qizheng/engine/compute';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../src/charts/qizheng/engine/settings';
-import { drawWheel } from '../src/charts/qizheng/wheel/draw_wheel';
-import { fitLabels, textWidth } from '../src/charts/qizheng/wheel/fit_labels';
-import { type Label, type Pen, type Point, WHEEL_SIZE } from '../src/charts/qizheng/wheel/pen';
-import * as sky from '../src/charts/qizheng/wheel/sky_painters';
+import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
+import { toRadians } from '../../src/calendar_core/core/numbers';
+import { computeQizhengChart } from '../../src/charts/qizheng/engine/compute';
+import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../../src/charts/qizheng/engine/settings';
+import { drawWheel } from '../../src/charts/qizheng/wheel/draw_wheel';
+import { fitLabels, textWidth } from '../../src/charts/qizheng/wheel/fit_labels';
+import { type Label, type Pen, type Point, WHEEL_SIZE } from '../../src/charts/qizheng/wheel/pen';
+import * as sky from '../../src/charts/qizheng/wheel/sky_painters';
 
 type Theme = QizhengSettings['theme'];
 export const THEMES: readonly Theme[] = ['七政四余', '天星择日', '壬遁七政', '星官政余'];
