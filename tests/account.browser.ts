@@ -12,8 +12,8 @@ import {
   readPreferences,
   testOnPhoneAndDesktop,
   waitForFocus,
-} from './harness';
-import { expectPageText } from './page_text';
+} from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
 

@@ -13,8 +13,8 @@ import {
   PHONE,
   storePreferences,
   waitForFocus,
-} from './harness';
-import { expectPageText } from './page_text';
+} from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { START_BUTTON } from './chart_form';
-import { button, clickButton, PHONE } from './harness';
-import { applyTextStyle, openFormInNewWindow, pickOwner, testChartLayouts } from './layout_checks';
+import { START_BUTTON } from './helpers/chart_form';
+import { button, clickButton, PHONE } from './helpers/harness';
+import { applyTextStyle, openFormInNewWindow, pickOwner, testChartLayouts } from './helpers/layout_checks';
 
 testChartLayouts([
   {

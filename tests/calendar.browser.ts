@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { openForm } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { expectPageText } from './page_text';
+import { openForm } from './helpers/chart_form';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 /** What the tools show for 29 August 2025 at 09:40, the seventh day of the seventh lunar month. */
 const TOOL_TEXTS: Record<string, readonly string[]> = {

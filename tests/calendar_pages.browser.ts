@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { openForm } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn } from './harness';
-import { expectPageText, readPageText } from './page_text';
+import { openForm } from './helpers/chart_form';
+import { button, DESKTOP, goBack, openSignedIn } from './helpers/harness';
+import { expectPageText, readPageText } from './helpers/page_text';
 
 /** The pages of the calendar for 21 December 2025, 09:40, the day of the winter solstice. */
 const PAGES = {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { openForm } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
+import { openForm } from './helpers/chart_form';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
 
 /** What each page shows for 21 December 2025, 09:40, the day of the winter solstice. */
 const FACTS: Record<string, readonly string[]> = {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
-import { openMethod, openSection } from './chart_form';
+import { openMethod, openSection } from './helpers/chart_form';
 import {
   button,
   DESKTOP,
@@ -12,10 +12,10 @@ import {
   readPreferences,
   storePreferences,
   waitUntilStored,
-} from './harness';
-import { touch } from './native_input';
-import { noteEditor } from './note_steps';
-import { readAsDrawn } from './page_text';
+} from './helpers/harness';
+import { touch } from './helpers/native_input';
+import { noteEditor } from './helpers/note_steps';
+import { readAsDrawn } from './helpers/page_text';
 
 /** Returns the cells of the row with this label, from left to right. */
 const rowOf = (page: Page, label: string) =>

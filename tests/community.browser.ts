@@ -3,10 +3,18 @@ import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
-import { application, DESKTOP, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
-import { swipe } from './native_input';
-import { expectPageText } from './page_text';
-import { RECORDING } from './recording';
+import {
+  application,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  readPreferences,
+  testOnPhoneAndDesktop,
+} from './helpers/harness';
+import { swipe } from './helpers/native_input';
+import { expectPageText } from './helpers/page_text';
+import { RECORDING } from './helpers/recording';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' }).last();

@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm, openSection, START_BUTTON } from './chart_form';
-import { button, chooseFiles, clickButton, DESKTOP, goBack, openSignedIn, PHONE, waitForFocus } from './harness';
-import { pickOwner } from './layout_checks';
-import { captureDownload, swipe } from './native_input';
-import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
-import { expectPageText, open } from './page_text';
+import { openForm, openSection, START_BUTTON } from './helpers/chart_form';
+import {
+  button,
+  chooseFiles,
+  clickButton,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  waitForFocus,
+} from './helpers/harness';
+import { pickOwner } from './helpers/layout_checks';
+import { captureDownload, swipe } from './helpers/native_input';
+import { noteEditor, openNotesInNewWindow, reopenNotes } from './helpers/note_steps';
+import { expectPageText, open } from './helpers/page_text';
 
 /** Controls beside the main flows of the other tests: ways to do the same by mouse, key or finger, and rarer choices. */
 

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { enterMatter, openForm, openRecords, openSection } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
-import { readAsDrawn } from './page_text';
+import { enterMatter, openForm, openRecords, openSection } from './helpers/chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { readAsDrawn } from './helpers/page_text';
 
 /** Returns the rows of a table: 三传 is the first, 四课 the second. */
 const rowsOf = async (page: Page, table: number) =>

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openForm, saveAndReopen } from './chart_form';
-import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './harness';
-import { swipe, touch } from './native_input';
-import { expectPageText } from './page_text';
+import { openForm, saveAndReopen } from './helpers/chart_form';
+import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './helpers/harness';
+import { swipe, touch } from './helpers/native_input';
+import { expectPageText } from './helpers/page_text';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
 const selected = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm, openMethod, openSection, START_BUTTON } from './chart_form';
+import { openForm, openMethod, openSection, START_BUTTON } from './helpers/chart_form';
 import {
   button,
   chooseFiles,
@@ -12,10 +12,10 @@ import {
   openWindow,
   PHONE,
   waitUntilStored,
-} from './harness';
-import { swipe } from './native_input';
-import { noteEditor } from './note_steps';
-import { expectPageText, open, readPageText } from './page_text';
+} from './helpers/harness';
+import { swipe } from './helpers/native_input';
+import { noteEditor } from './helpers/note_steps';
+import { expectPageText, open, readPageText } from './helpers/page_text';
 
 const DATA = {
   user_characters_list: [

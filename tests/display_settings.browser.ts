@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm, START_BUTTON, selectOption } from './chart_form';
-import { button, DESKTOP, openSignedIn } from './harness';
-import { pickOwner } from './layout_checks';
+import { openForm, START_BUTTON, selectOption } from './helpers/chart_form';
+import { button, DESKTOP, openSignedIn } from './helpers/harness';
+import { pickOwner } from './helpers/layout_checks';
 
 /** Returns a digest of the texts, colors and places of all that the chart shows, and of its canvas. */
 const appearanceOf = (page: Page) =>

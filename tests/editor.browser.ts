@@ -1,8 +1,16 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { button, clickButton, DESKTOP, PHONE, testInChromium, testOnPhoneAndDesktop, waitForFocus } from './harness';
-import { commitComposition, setComposition, typeWithIme } from './native_input';
-import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
+import {
+  button,
+  clickButton,
+  DESKTOP,
+  PHONE,
+  testInChromium,
+  testOnPhoneAndDesktop,
+  waitForFocus,
+} from './helpers/harness';
+import { commitComposition, setComposition, typeWithIme } from './helpers/native_input';
+import { noteEditor, openNotesInNewWindow, reopenNotes } from './helpers/note_steps';
 
 testOnPhoneAndDesktop('composes, styles, undoes and saves Chinese text with an embedded chart', async (size) => {
   const page = await openNotesInNewWindow(size);

@@ -2,9 +2,16 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
-import { openMethod } from './chart_form';
-import { chooseFiles, clickButton, DESKTOP, storePreferences, testInChromium, waitUntilStored } from './harness';
-import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
+import { openMethod } from './helpers/chart_form';
+import {
+  chooseFiles,
+  clickButton,
+  DESKTOP,
+  storePreferences,
+  testInChromium,
+  waitUntilStored,
+} from './helpers/harness';
+import { noteEditor, openNotesInNewWindow, reopenNotes } from './helpers/note_steps';
 
 const IMAGE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
-import { type FlakyProxy, type NetworkFault, startFlakyProxy } from './flaky_proxy';
+import { type FlakyProxy, type NetworkFault, startFlakyProxy } from './helpers/flaky_proxy';
 import {
   application,
   chooseFiles,
@@ -13,9 +13,9 @@ import {
   readPreferences,
   storePreferences,
   testInChromium,
-} from './harness';
-import { noteEditor } from './note_steps';
-import { RECORDING } from './recording';
+} from './helpers/harness';
+import { noteEditor } from './helpers/note_steps';
+import { RECORDING } from './helpers/recording';
 
 /** A phone on which the toolbars of the browser are visible. */
 const SMALL_PHONE = { width: 390, height: 664 };

@@ -1,8 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { chooseFiles, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop, waitUntilStored } from './harness';
-import { setDeviceHeading, swipe } from './native_input';
-import { expectPageText } from './page_text';
+import {
+  chooseFiles,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  testOnPhoneAndDesktop,
+  waitUntilStored,
+} from './helpers/harness';
+import { setDeviceHeading, swipe } from './helpers/native_input';
+import { expectPageText } from './helpers/page_text';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, level: 1 }).last();

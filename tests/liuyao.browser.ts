@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
-import { readAsDrawn } from './page_text';
+import { enterMatter, openForm, selectOption } from './helpers/chart_form';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { readChart, readSavedCharts, saveAndLeave } from './helpers/hexagram_steps';
+import { readAsDrawn } from './helpers/page_text';
 
 async function markLines(page: Page) {
   await button(page, '三爻为阳').press('Space');

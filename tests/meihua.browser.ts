@@ -1,8 +1,8 @@
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './chart_form';
-import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
-import { expectPageText } from './page_text';
+import { enterMatter, openForm, selectOption } from './helpers/chart_form';
+import { button, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { readChart, readSavedCharts, saveAndLeave } from './helpers/hexagram_steps';
+import { expectPageText } from './helpers/page_text';
 
 testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {
   const page = await openSignedIn(size);

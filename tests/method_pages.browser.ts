@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm, openRecords, START_BUTTON, selectOption } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE } from './harness';
-import { pickOwner } from './layout_checks';
-import { expectPageText } from './page_text';
+import { openForm, openRecords, START_BUTTON, selectOption } from './helpers/chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE } from './helpers/harness';
+import { pickOwner } from './helpers/layout_checks';
+import { expectPageText } from './helpers/page_text';
 
 interface Method {
   method: string;

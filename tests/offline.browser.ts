@@ -3,8 +3,8 @@ import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openSection } from './chart_form';
-import { application, button, openSignedIn, openWindow, PHONE } from './harness';
+import { openSection } from './helpers/chart_form';
+import { application, button, openSignedIn, openWindow, PHONE } from './helpers/harness';
 
 /** These windows preload code and cache files, as those of users do. */
 const SKIP_PRELOADING = false;

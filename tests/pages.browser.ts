@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
-import { openForm } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
-import { expectPageText } from './page_text';
+import { openForm } from './helpers/chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 /** The name of a button, what it opens, and the visits from there. */
 type Visit = [name: string | RegExp, text: string, further?: Visit[]];

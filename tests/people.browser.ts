@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { type JsonObject, requireObject } from '../src/app/json';
-import { openForm, openSection } from './chart_form';
+import { openForm, openSection } from './helpers/chart_form';
 import {
   chooseFiles,
   clickButton,
@@ -13,9 +13,9 @@ import {
   storePreferences,
   testOnPhoneAndDesktop,
   waitUntilStored,
-} from './harness';
-import { captureDownload, commitComposition, setComposition, touch } from './native_input';
-import { expectPageText, readPageText } from './page_text';
+} from './helpers/harness';
+import { captureDownload, commitComposition, setComposition, touch } from './helpers/native_input';
+import { expectPageText, readPageText } from './helpers/page_text';
 
 /** Sets a wheel of the date picker by typing, then moves it by a number of rows. */
 async function setWheel(page: Page, wheel: string, number: number, rows = 0) {

@@ -11,11 +11,11 @@ import {
   readPreferences,
   storePreferences,
   waitUntilStored,
-} from './harness';
-import { swipe } from './native_input';
-import { noteEditor } from './note_steps';
-import { expectPageText } from './page_text';
-import { RECORDING } from './recording';
+} from './helpers/harness';
+import { swipe } from './helpers/native_input';
+import { noteEditor } from './helpers/note_steps';
+import { expectPageText } from './helpers/page_text';
+import { RECORDING } from './helpers/recording';
 
 const IMAGE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

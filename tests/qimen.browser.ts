@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { openForm, saveAndReopen, selectOption } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readAsDrawn } from './page_text';
+import { openForm, saveAndReopen, selectOption } from './helpers/chart_form';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { readAsDrawn } from './helpers/page_text';
 
 /**
  * Computed by hand for 甲辰年 丙子月 甲子日 庚午时: a palace with spirit, star, door and stems, as in its accessible name, and

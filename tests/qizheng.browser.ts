@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openMethod, openSection } from './chart_form';
-import { button, clickButton, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
-import { expectPageText } from './page_text';
+import { openMethod, openSection } from './helpers/chart_form';
+import { button, clickButton, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true });
 const wheel = (page: Page) => page.getByRole('region', { name: '星盘' });

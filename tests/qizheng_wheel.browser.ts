@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openMethod } from './chart_form';
-import { button, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { openMethod } from './helpers/chart_form';
+import { button, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
 
 async function openWheel(size: typeof PHONE, switches = {}) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];

@@ -1,4 +1,4 @@
-import { testChartLayouts } from './layout_checks';
+import { testChartLayouts } from './helpers/layout_checks';
 
 testChartLayouts([
   { method: '奇门遁甲', owner: '乙女士', visibleFirst: ['腾蛇', '阳遁一局', '值符:', '值使:'] },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { application, button, clickButton, DESKTOP, goBack, openSignedIn, openWindow, PHONE } from './harness';
-import { expectPageText } from './page_text';
+import { application, button, clickButton, DESKTOP, goBack, openSignedIn, openWindow, PHONE } from './helpers/harness';
+import { expectPageText } from './helpers/page_text';
 
 test('stores nothing if the privacy terms are declined, and shows them again after a reload', async () => {
   const page = await openWindow(DESKTOP);

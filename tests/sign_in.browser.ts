@@ -9,7 +9,7 @@ import {
   PHONE,
   storePreferences,
   waitForFocus,
-} from './harness';
+} from './helpers/harness';
 
 async function openLogin(size: typeof PHONE) {
   const page = await openWindow(size);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { DESKTOP } from './harness';
-import { noteEditor, openNotesInNewWindow } from './note_steps';
+import { DESKTOP } from './helpers/harness';
+import { noteEditor, openNotesInNewWindow } from './helpers/note_steps';
 
 test('typing in a note of 3000 blocks has no noticeable delay', async () => {
   const line = '命主为坎命，属东四命，宜居东四宅。卧房与灶位各有所宜，不可一概而论。';

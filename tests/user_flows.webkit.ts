@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Application, startApplication } from '../scripts/test_kit/application';
-import { CRASH, WebKitWindow } from './webkit_window';
+import { CRASH, WebKitWindow } from './helpers/webkit_window';
 
 let application: Application;
 let page: WebKitWindow;

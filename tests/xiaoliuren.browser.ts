@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openForm, openRecords } from './chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
+import { openForm, openRecords } from './helpers/chart_form';
+import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
 
 /**
  * What handbooks of the 道家 school list for the palaces: spirit, areas of life, stems and branches, trigrams, realms. Wide

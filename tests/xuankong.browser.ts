@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
-import { openForm, saveAndReopen, selectOption } from './chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readAsDrawn } from './page_text';
+import { openForm, saveAndReopen, selectOption } from './helpers/chart_form';
+import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { readAsDrawn } from './helpers/page_text';
 
 testOnPhoneAndDesktop('casts 玄空飞星, shows it at another time, saves and reopens it', async (size) => {
   const page = await openSignedIn(size);

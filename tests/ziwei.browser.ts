@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
-import { openMethod, openSection } from './chart_form';
-import { button, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './harness';
-import { doubleTapAt, swipe, touch } from './native_input';
-import { readAsDrawn } from './page_text';
+import { openMethod, openSection } from './helpers/chart_form';
+import { button, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { doubleTapAt, swipe, touch } from './helpers/native_input';
+import { readAsDrawn } from './helpers/page_text';
 
 const board = (page: Page, style: string) => page.getByRole('region', { name: `${style}盘` });
 /** Finds a palace by its branch. */

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { storedChart } from '../scripts/test_kit/fixtures';
+import { storedChart } from '../../scripts/test_kit/fixtures';
 import { clickButton, openSignedIn, type PHONE } from './harness';
 
 /** Steps that the tests of the editor share. They use the notes of charts. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/test_kit/fixtures';
+import { storedPerson } from '../../scripts/test_kit/fixtures';
 import { enterMatter, openMethod, START_BUTTON, selectOption } from './chart_form';
 import { button, DESKTOP, openSignedIn, PHONE } from './harness';
 

@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, type TestContext, test } from 'vitest';
-import { type Application, startApplication } from '../scripts/test_kit/application';
-import { BROWSER_LAUNCHERS, DESKTOP, PHONE, readPreferences, TestBrowser } from '../scripts/test_kit/test_browser';
+import { type Application, startApplication } from '../../scripts/test_kit/application';
+import { BROWSER_LAUNCHERS, DESKTOP, PHONE, readPreferences, TestBrowser } from '../../scripts/test_kit/test_browser';
 
-export { DESKTOP, PHONE, readPreferences, storePreferences } from '../scripts/test_kit/test_browser';
+export { DESKTOP, PHONE, readPreferences, storePreferences } from '../../scripts/test_kit/test_browser';
 
 const TABLET = { width: 1000, height: 700 };
 export const inFirefox = process.env.BROWSER === 'Firefox';
