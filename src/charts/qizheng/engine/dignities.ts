@@ -32,11 +32,14 @@ export function computeDignities(bodies: readonly ChartBody[]): DignityTables {
     const earned = DIGNITIES[index].filter(([branch]) => branch === palace).map(([, mark]) => mark);
     return mansionLord(mansion) === body ? ['殿', ...earned] : earned;
   });
-  const members = (lord: string) =>
+  const bodiesInMansionsOf = (lord: string) =>
     bodies.filter(({ mansion }) => mansionLord(mansion) === lord).map(({ name }) => name);
   return {
     marks: [...marks, []],
-    elementGroups: MANSION_LORDS.map(members),
-    groupFellows: bodies.map(({ name, mansion }) => members(mansionLord(mansion)).filter((other) => other !== name)),
+    elementGroups: MANSION_LORDS.map(bodiesInMansionsOf),
+    groupFellows: bodies.map(({ name, mansion }) => {
+      const group = bodiesInMansionsOf(mansionLord(mansion));
+      return group.filter((other) => other !== name);
+    }),
   };
 }

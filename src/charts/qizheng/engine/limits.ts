@@ -113,7 +113,10 @@ function limitPoint(
   const { settings, system } = facts;
   let current = 0;
   let spent = age % sumWidths(years, 0, 12);
-  while (current < 11 && spent >= years[current]) spent -= years[current++];
+  while (current < 11 && spent >= years[current]) {
+    spent -= years[current];
+    current++;
+  }
 
   // This theme omits the part of the first palace beyond the point of life.
   const isRenDun = settings.theme === '壬遁七政';

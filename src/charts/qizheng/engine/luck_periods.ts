@@ -63,6 +63,9 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
   const startPillar = FourPillars.of(start).yearPillar;
   const handover = daysAfterJie(start, qiMethod);
   const elapsed = decimalYearOf(secondMoment) - decimalYearOf(birth.moment) - startYears;
+  let currentDecade = '小运';
+  if (elapsed >= 120) currentDecade = '超出';
+  else if (elapsed > 0) currentDecade = decades[Math.floor(elapsed / 10)].ganzhi;
   return {
     decades,
     yearPillars: DECADES.map((decade) =>
@@ -70,7 +73,7 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
     ),
     startText: `${formatYearsMonthsDays(startYears)}${Math.floor(fractions(startYears).hours)}时`,
     startDateText: start.secondText,
-    currentDecade: elapsed <= 0 ? '小运' : elapsed >= 120 ? '超出' : decades[Math.floor(elapsed / 10)].ganzhi,
+    currentDecade,
     handoverText: `逢${STEM_PAIRS[startPillar.stem.index % 5]}年${handover}`,
     secondHandoverText: `逢${daysAfterJie(start.plusSeconds(HALF_YEAR_SECONDS), qiMethod)}`,
   };

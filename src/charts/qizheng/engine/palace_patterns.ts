@@ -3,16 +3,15 @@ import type { PatternFacts, PatternRequest } from './pattern_facts';
 import { branchIndex, branchLord, fixed2, LIFE_PALACES, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
-/** The palaces whose lords are evaluated, with their short names. Each pair is also evaluated together. */
+/** The palaces whose lords are evaluated. Each pair, such as 财帛 and 田宅, is also evaluated together. */
 const LORD_PALACES = [
-  ['财帛', '财'],
-  ['田宅', '田'],
-  ['官禄', '官'],
-  ['福德', '福'],
-  ['夫妻', '夫'],
-  ['男女', '嗣'],
+  { palace: '财帛', short: '财' },
+  { palace: '田宅', short: '田' },
+  { palace: '官禄', short: '官' },
+  { palace: '福德', short: '福' },
+  { palace: '夫妻', short: '夫' },
+  { palace: '男女', short: '嗣' },
 ];
-const LORD_PAIRS = [LORD_PALACES.slice(0, 2), LORD_PALACES.slice(2, 4), LORD_PALACES.slice(4)];
 
 const GOOD_IN_TRINE = ['紫微', '禄勋', '驿马', '岁驾', '岁殿', '斗杓', '唐符', '国印', '天贵', '玉贵'];
 // biome-ignore format: rows of a table
@@ -20,24 +19,32 @@ const BAD_IN_TRINE = [
   '羊刃', '天雄', '的杀', '劫杀', '飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符',
   '孤辰', '寡宿', '三刑', '六害',
 ];
-const BAD_SEATS = ['飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符', '的杀', '劫杀', '天雄'];
-const GOOD_SEATS = ['卦气', '禄勋', '斗杓', '长生', '帝旺', '岁驾', '国印'];
+/** Shensha that are bad or good with 命 or 身. */
+const BAD_COMPANIONS = ['飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符', '的杀', '劫杀', '天雄'];
+const GOOD_COMPANIONS = ['卦气', '禄勋', '斗杓', '长生', '帝旺', '岁驾', '国印'];
 
 // biome-ignore format: rows of a table
-const OPPOSITIONS = [
+const OPPOSITE_BODIES = [
   '土金对生', '水木对生', '金水对生', '木火对生', '火土对生',
   '火水对克', '金火对克', '木金对克', '水土对克', '土木对克',
 ];
 
-/** Branches where a body is at home, where it is lost, and the lord of the mansions where it is lost. */
-const SEATS: Readonly<Record<string, readonly [home: string, lost: string, lostMansion: string]>> = {
-  日: ['午', '未', '月'],
-  月: ['未', '午', '日'],
-  水: ['巳申', '子丑', '土'],
-  金: ['辰酉', '卯戌', '火'],
-  火: ['卯戌', '巳申', '水'],
-  木: ['寅亥', '辰酉', '金'],
-  土: ['子丑', '寅亥', '木'],
+interface Dignity {
+  /** Branches where a body is at home, and where it is lost. */
+  home: string;
+  lost: string;
+  /** The lord of the mansions where it is lost. */
+  lostMansions: string;
+}
+
+const DIGNITIES: Readonly<Record<string, Dignity>> = {
+  日: { home: '午', lost: '未', lostMansions: '月' },
+  月: { home: '未', lost: '午', lostMansions: '日' },
+  水: { home: '巳申', lost: '子丑', lostMansions: '土' },
+  金: { home: '辰酉', lost: '卯戌', lostMansions: '火' },
+  火: { home: '卯戌', lost: '巳申', lostMansions: '水' },
+  木: { home: '寅亥', lost: '辰酉', lostMansions: '金' },
+  土: { home: '子丑', lost: '寅亥', lostMansions: '木' },
 };
 
 /** A palace, shensha that occur in it together, and the name of the pattern. */
@@ -78,12 +85,12 @@ const bad = (name: string): Pattern => ({ name, isGood: false });
 const asPalace = (palace: string, name: string): Pattern => ({ name, isGood: GOOD_PALACES.includes(palace) });
 
 /** Patterns of palaces, their lords and their shensha. */
-export function palacePatterns(request: PatternRequest, { branches, mansions }: PatternFacts): Pattern[] {
-  const seats = seatsOf(request, branches);
+export function palacePatterns(request: PatternRequest, facts: PatternFacts): Pattern[] {
+  const seats = seatsOf(request, facts);
   return [
     ...sunAndMoon(seats),
-    ...OPPOSITIONS.filter(([one, other]) => mod(seats.indexOf(one) - seats.indexOf(other), 12) === 6).map(bad),
-    ...strengthOfLords(branches, mansions),
+    ...oppositions(seats),
+    ...strengthOfLords(facts),
     ...lifeAndBody(seats),
     ...seatsOfLords(seats),
     ...companyInPalaces(seats),
@@ -94,7 +101,7 @@ export function palacePatterns(request: PatternRequest, { branches, mansions }: 
 type Seats = ReturnType<typeof seatsOf>;
 
 /** Positions of a chart's points: bodies, palaces and their lords, 命 and 身. */
-function seatsOf({ shensha }: PatternRequest, branches: PatternFacts['branches']) {
+function seatsOf({ shensha }: PatternRequest, { branches }: PatternFacts) {
   const indexOf = (point: string) => branchIndex(branches[point]);
   const shenshaWith = (point: string) => shensha[indexOf(point)];
   return {
@@ -122,41 +129,59 @@ function* sunAndMoon({ indexOf, palaceAt, shenshaAt }: Seats) {
   if (apart === 2 || apart === 10) yield enclosed('日月夹', palaceAt(sun + (apart === 2 ? 1 : -1)));
 }
 
-/** Patterns of lords in branches and mansions where they are at home, or lost. */
-function* strengthOfLords(branches: PatternFacts['branches'], mansions: PatternFacts['mansions']) {
-  const lordOf = ([palace]: readonly string[]) => branchLord(branches[palace]);
-  const isHome = (palace: readonly string[]) => SEATS[lordOf(palace)][0].includes(branches[lordOf(palace)]);
-  const isLost = (palace: readonly string[]) => SEATS[lordOf(palace)][1].includes(branches[lordOf(palace)]);
-  const isInMansion = (palace: readonly string[]) => mansionLord(mansions[lordOf(palace)]) === lordOf(palace);
-  const isOffMansion = (palace: readonly string[]) =>
-    mansionLord(mansions[lordOf(palace)]) === SEATS[lordOf(palace)][2];
-
-  for (const palace of LORD_PALACES) {
-    if (isOffMansion(palace) && isLost(palace)) yield bad(`${palace[1]}失躔垣`);
-    if (isInMansion(palace) && isHome(palace)) yield good(`${palace[1]}星殿垣`);
+/** Patterns of two bodies in opposite palaces. Their names begin with the bodies. */
+function* oppositions({ indexOf }: Seats) {
+  for (const name of OPPOSITE_BODIES) {
+    const [body, otherBody] = name;
+    if (mod(indexOf(body) - indexOf(otherBody), 12) === 6) yield bad(name);
   }
-  for (const pair of LORD_PAIRS) {
-    const names = pair.map(([, short]) => short).join('');
-    if (pair.every(isOffMansion)) yield bad(`${names}失躔`);
-    if (pair.every(isLost)) yield bad(`${names}失垣`);
-    if (pair.every(isInMansion)) yield good(`${names}登殿`);
-    if (pair.every(isHome)) yield good(`${names}入垣`);
+}
+
+/** Patterns of lords in branches and mansions where they are at home, or lost. */
+function* strengthOfLords({ branches, mansions }: PatternFacts) {
+  const lords = LORD_PALACES.map(({ palace, short }) => {
+    const lord = branchLord(branches[palace]);
+    const { home, lost, lostMansions } = DIGNITIES[lord];
+    const lordOfMansion = mansionLord(mansions[lord]);
+    return {
+      short,
+      isHome: home.includes(branches[lord]),
+      isLost: lost.includes(branches[lord]),
+      isInOwnMansion: lordOfMansion === lord,
+      isInLostMansion: lordOfMansion === lostMansions,
+    };
+  });
+  for (const { short, isHome, isLost, isInOwnMansion, isInLostMansion } of lords) {
+    if (isInLostMansion && isLost) yield bad(`${short}失躔垣`);
+    if (isInOwnMansion && isHome) yield good(`${short}星殿垣`);
+  }
+  for (const pair of [lords.slice(0, 2), lords.slice(2, 4), lords.slice(4)]) {
+    const names = pair.map(({ short }) => short).join('');
+    if (pair.every((lord) => lord.isInLostMansion)) yield bad(`${names}失躔`);
+    if (pair.every((lord) => lord.isLost)) yield bad(`${names}失垣`);
+    if (pair.every((lord) => lord.isInOwnMansion)) yield good(`${names}登殿`);
+    if (pair.every((lord) => lord.isHome)) yield good(`${names}入垣`);
   }
 }
 
 /** Patterns of the shensha with 命 and 身. */
 function* lifeAndBody({ holds }: Seats) {
-  const [lifeOnBlade, bodyOnBlade] = ['命', '身'].map((point) => holds(point, '羊刃'));
+  const lifeOnBlade = holds('命', '羊刃');
+  const bodyOnBlade = holds('身', '羊刃');
   if (lifeOnBlade) yield bad('命坐刃乡');
   if (bodyOnBlade) yield bad('身坐刃乡');
   if (lifeOnBlade && bodyOnBlade) yield bad('身命坐刃');
   if (holds('身', '禄勋 卦气')) yield good('身坐卦禄');
   if (holds('命', '斗杓 帝旺')) yield good('斗旺坐命');
   if (holds('命', '临官 天贵') || holds('命', '临官 玉贵')) yield good('命临官贵');
-  const seated = (names: readonly string[]) =>
-    names.flatMap((name) => ['命', '身'].filter((point) => holds(point, name)).map((point) => `${point}临${name}`));
-  yield* seated(BAD_SEATS).map(bad);
-  yield* seated(GOOD_SEATS).map(good);
+  for (const name of BAD_COMPANIONS) {
+    if (holds('命', name)) yield bad(`命临${name}`);
+    if (holds('身', name)) yield bad(`身临${name}`);
+  }
+  for (const name of GOOD_COMPANIONS) {
+    if (holds('命', name)) yield good(`命临${name}`);
+    if (holds('身', name)) yield good(`身临${name}`);
+  }
 }
 
 /** Patterns of the palaces that hold 身 and the palace lords. */
@@ -166,7 +191,7 @@ function* seatsOfLords({ indexOf, palaceAt }: Seats) {
   const body = seatOf('身');
   if (body === '兄弟') yield good('身居闲极');
   else if (body !== '命宫') yield asPalace(body, `身居${body}`);
-  for (const [palace, short] of LORD_PALACES) {
+  for (const { palace, short } of LORD_PALACES) {
     const seat = seatOf(`${palace}主`);
     yield GOOD_PALACES.includes(seat) ? good(`${short}守${seat}`) : bad(`${short}入${seat}`);
   }
@@ -196,6 +221,6 @@ function* onBoundaries({ life, bodies, system, margin }: PatternRequest) {
     mansionDegree < margin;
   const moon = bodies[1];
   if (isOnBoundary(moon.mansion, moon.mansionDegree, moon.palaceDegree)) yield bad('身坐两歧');
-  const [inMansion, inPalace] = [life.mansionDegree, life.palaceDegree].map((degree) => Number(fixed2(degree)));
-  if (isOnBoundary(life.mansion, inMansion, inPalace)) yield bad('命坐两歧');
+  const rounded = (degree: number) => Number(fixed2(degree));
+  if (isOnBoundary(life.mansion, rounded(life.mansionDegree), rounded(life.palaceDegree))) yield bad('命坐两歧');
 }

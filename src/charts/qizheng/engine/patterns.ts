@@ -32,7 +32,7 @@ function parseCondition(text: string): Condition {
 
 interface PatternRule {
   names: readonly string[];
-  /** One of these groups must hold. */
+  /** All conditions of one of these groups must hold. */
   groups: readonly (readonly Condition[])[];
 }
 
@@ -51,17 +51,18 @@ const parseRules = (text: string): readonly PatternRule[] =>
 const favorableRules = parseRules(FAVORABLE_PATTERNS);
 const unfavorableRules = parseRules(UNFAVORABLE_PATTERNS);
 
-const matchingNames = (rules: readonly PatternRule[], facts: PatternFacts) =>
-  rules
-    .filter(({ groups }) => groups.some((conditions) => conditions.every((condition) => condition(facts))))
-    .flatMap(({ names }) => names);
-
 export function evaluatePatterns(request: PatternRequest): PatternResult {
   const facts = patternFacts(request);
-  const ofPalaces = palacePatterns(request, facts);
-  const namesOf = (isGood: boolean) => ofPalaces.filter((pattern) => pattern.isGood === isGood).map(({ name }) => name);
-  return {
-    favorable: [...matchingNames(favorableRules, facts), ...namesOf(true)],
-    unfavorable: [...matchingNames(unfavorableRules, facts), ...namesOf(false)],
-  };
+  const favorable = matchingNames(favorableRules, facts);
+  const unfavorable = matchingNames(unfavorableRules, facts);
+  for (const { name, isGood } of palacePatterns(request, facts)) {
+    if (isGood) favorable.push(name);
+    else unfavorable.push(name);
+  }
+  return { favorable, unfavorable };
+}
+
+function matchingNames(rules: readonly PatternRule[], facts: PatternFacts): string[] {
+  const isMet = (conditions: readonly Condition[]) => conditions.every((condition) => condition(facts));
+  return rules.filter(({ groups }) => groups.some(isMet)).flatMap(({ names }) => names);
 }

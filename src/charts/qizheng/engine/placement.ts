@@ -48,8 +48,9 @@ export function placeBodies(
     add('升', ascendant);
   }
   if (isShown(settings, '福点')) {
-    const arc = base[1] - base[0];
-    add('福', ascendant + (isNight && isShown(settings, '区分夜福点') ? -arc : arc));
+    const [sun, moon] = base;
+    const isReversed = isNight && isShown(settings, '区分夜福点');
+    add('福', ascendant + (isReversed ? sun - moon : moon - sun));
   }
   return bodies;
 }

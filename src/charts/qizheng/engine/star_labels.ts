@@ -41,8 +41,9 @@ export function starLabels(pillars: FourPillars, settings: QizhengSettings, life
     ...LIFE_RULES,
   ];
   const facts = labelFactsOf(pillars, lifeBranch);
-  const labels = rules.map(([label, bodyOf]) => [label, bodyOf(facts)]);
-  return BODIES.map((name) => labels.filter(([, body]) => body === name).map(([label]) => label));
+  const labels = new Map<string, string[]>(BODIES.map((body) => [body, []]));
+  for (const [label, bodyOf] of rules) labels.get(bodyOf(facts))?.push(label);
+  return [...labels.values()];
 }
 
 /** 28 rows of a label, its body at birth and its body at the second moment. */
@@ -54,8 +55,8 @@ export function starLabelRows({ birth, second, settings, life }: QizhengChart): 
     ...PILLAR_RULES,
     ...LIFE_RULES,
   ];
-  const [natal, passing] = [birth, second].map(({ pillars }) =>
-    labelFactsOf(pillars, life.palace, birth.pillars.yearPillar),
-  );
+  const { yearPillar } = birth.pillars;
+  const natal = labelFactsOf(birth.pillars, life.palace, yearPillar);
+  const passing = labelFactsOf(second.pillars, life.palace, yearPillar);
   return rules.map(([label, bodyOf]) => [label, bodyOf(natal), bodyOf(passing)]);
 }
