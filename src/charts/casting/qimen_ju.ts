@@ -51,6 +51,8 @@ export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);
   const day = dayPillar(moment.date);
   const yuan = yuanOfDay(day);
-  const steps = day.index % 15 === 0 ? 1 : yuan === yuanByMaoShan(moment, term) ? 0 : -1;
-  return { ...juOfTerm(term.step(steps), yuan), isYang: term.index < 12 };
+  let row = term.step(-1);
+  if (day.index % 15 === 0) row = term.step(1);
+  else if (yuan === yuanByMaoShan(moment, term)) row = term;
+  return { ...juOfTerm(row, yuan), isYang: term.index < 12 };
 }

@@ -14,7 +14,7 @@ export const TransmissionsTable = ({ transmissions }: { transmissions: readonly 
             <span data-void={iskongwang || undefined}>{dizhi}</span>
           </td>
           <td>{guishen}</td>
-          <td>{istakong ? '⊙' : tiangan ? '' : '〇'}</td>
+          <td>{voidMark(istakong, tiangan)}</td>
         </tr>
       ))}
     </tbody>
@@ -35,3 +35,9 @@ export const LessonsTable = ({ lessons }: { lessons: readonly DaliurenLesson[] }
     </tbody>
   </table>
 );
+
+/** ⊙ for a branch over a void place, 〇 for one that is void itself and so has no stem. */
+function voidMark(isOverVoidPlace: boolean, stem: string) {
+  if (isOverVoidPlace) return '⊙';
+  return stem ? '' : '〇';
+}

@@ -83,7 +83,8 @@ export function lifeGuaOf(gender?: string, year?: number): BazhaiLifeGua | undef
   if (year === undefined || (sex !== '男' && sex !== '女')) return undefined;
   const root = digitRoot(year);
   const number = digitRoot(sex === '男' ? 11 - root : 4 + root);
-  const trigram = number === 5 ? (sex === '男' ? '坤' : '艮') : TRIGRAMS_BY_NUMBER[number];
+  const trigramOfCenter = sex === '男' ? '坤' : '艮';
+  const trigram = number === 5 ? trigramOfCenter : TRIGRAMS_BY_NUMBER[number];
   return { name: `${trigram}命`, group: `${groupOf(trigram)}命` };
 }
 
