@@ -5,20 +5,23 @@ import type { ChartMethod } from './chart_method';
 import type { SettingsStore } from './display_settings';
 
 /** Returns the rules, which are the settings that affect the chart itself, with their default values. */
-const defaultRules = ({ settings = [], rules }: Rules): Readonly<Record<string, unknown>> =>
-  rules ??
-  Object.fromEntries(settings.flatMap(({ isRule, rows }) => (isRule ? rows.map((row) => [row.key, row.default]) : [])));
+function defaultRules({ settings = [], rules }: Rules): Readonly<Record<string, unknown>> {
+  if (rules) return rules;
+  const rows = settings.filter(({ isRule }) => isRule).flatMap((section) => section.rows);
+  return Object.fromEntries(rows.map((row) => [row.key, row.default]));
+}
 
 type Rules = Pick<ChartMethod, 'settings' | 'rules' | 'isInactiveRule'>;
 
 /** Returns the current rules that differ from their defaults. Saved and published charts include them. */
-export const currentRules = (method: Rules, store: SettingsStore = preferences): JsonObject =>
-  Object.fromEntries(
-    Object.entries(defaultRules(method)).flatMap(([key, initial]) => {
-      const value = readPreference(store, key);
-      return value === undefined || isEqual(value, initial) ? [] : [[key, value]];
-    }),
-  );
+export function currentRules(method: Rules, store: SettingsStore = preferences): JsonObject {
+  const changed: JsonObject = {};
+  for (const [key, initial] of Object.entries(defaultRules(method))) {
+    const value = readPreference(store, key);
+    if (value !== undefined && !isEqual(value, initial)) changed[key] = value;
+  }
+  return changed;
+}
 
 /** Whether the rules in both stores give the same charts. */
 function haveSameEffect(method: Rules, store: SettingsStore, otherStore: SettingsStore) {
@@ -61,9 +64,13 @@ export function createChartSettings(
     getDouble: (key) => storeOf(key).getDouble(key),
     getString: (key) => storeOf(key).getString(key),
     getStringList: (key) => storeOf(key).getStringList(key),
-    trySet: async (key, value) =>
-      (await Promise.all(storesOf(key).map((store) => store.trySet(key, value)))).every(Boolean),
-    remove: async (key) => void (await Promise.all(storesOf(key).map((store) => store.remove(key)))),
+    async trySet(key, value) {
+      const saved = await Promise.all(storesOf(key).map((store) => store.trySet(key, value)));
+      return saved.every(Boolean);
+    },
+    async remove(key) {
+      await Promise.all(storesOf(key).map((store) => store.remove(key)));
+    },
   };
 }
 

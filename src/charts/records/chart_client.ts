@@ -141,7 +141,7 @@ export const chartsOf = (person: BirthRecord, all: readonly ChartRecord[]) =>
 /** Returns the charts of this person only. One without a name also belongs to a twin, for example. */
 export const chartsExclusiveTo = (person: BirthRecord, all: readonly ChartRecord[]) => {
   const others = birthRecords.loadAll().filter(({ id }) => id !== person.id);
-  return chartsOf(person, all).filter((chart) => !others.some((other) => chartsOf(other, [chart]).length));
+  return chartsOf(person, all).filter((chart) => !others.some((other) => isChartOf(other, chart)));
 };
 
 function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
