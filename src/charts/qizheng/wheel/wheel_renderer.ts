@@ -65,7 +65,10 @@ export class WheelRenderer implements Zoomable {
     if (!this.pen || !side) return;
     const density = devicePixelRatio;
     const pixels = Math.round(side * density);
-    if (canvas.width !== pixels) canvas.width = canvas.height = pixels;
+    if (canvas.width !== pixels) {
+      canvas.width = pixels;
+      canvas.height = pixels;
+    }
     const font = getComputedStyle(canvas).fontFamily;
     const view = { side, zoom: scale, left: -x * side, top: -y * side, density, font };
     paintWheel(canvas.getContext('2d')!, this.pen, view);
