@@ -89,7 +89,9 @@ export function useMonthSwipe(
       if (!points) return;
       const offset = offsetOf(strip.current!);
       const speed = velocityOf(points, event.timeStamp);
-      const direction = Math.abs(speed) > FLING_PX_PER_MS ? speed : Math.abs(offset) > distance() / 5 ? offset : 0;
+      let direction = 0;
+      if (Math.abs(speed) > FLING_PX_PER_MS) direction = speed;
+      else if (Math.abs(offset) > distance() / 5) direction = offset;
       if (!direction || !changeMonth(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
     },
     onPointerCancel() {
@@ -103,7 +105,9 @@ const pointOf = (event: PointerEvent): Point => ({ x: event.clientX, time: event
 function velocityOf(points: Point[], now: number) {
   const to = points.at(-1)!;
   const from = points.findLast(({ time }) => to.time - time >= VELOCITY_WINDOW_MS) ?? points[0];
-  return now - to.time > REST_TIMEOUT_MS || to.time === from.time ? 0 : (to.x - from.x) / (to.time - from.time);
+  const isResting = now - to.time > REST_TIMEOUT_MS;
+  if (isResting || to.time === from.time) return 0;
+  return (to.x - from.x) / (to.time - from.time);
 }
 
 /** Returns the offset of the strip from its position, even during an animation. */

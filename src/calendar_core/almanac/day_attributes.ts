@@ -79,5 +79,6 @@ export const pengzuText = (day: Ganzhi) => pengzuTaboos(day).join(' ');
 export function fetalGodPosition(day: Ganzhi) {
   const place = FETAL_STEM_PLACES[day.stem.index % 5] + FETAL_BRANCH_PLACES[day.branch.index % 6];
   const irregularTexts: Record<string, string> = { 门门: '占大门', 碓磨碓: '占碓磨', 房床床: '占房床' };
-  return `${irregularTexts[place] ?? (place.startsWith('门') ? `占${place}` : place)} ${FETAL_DIRECTIONS[day.index]}`;
+  const regularText = place.startsWith('门') ? `占${place}` : place;
+  return `${irregularTexts[place] ?? regularText} ${FETAL_DIRECTIONS[day.index]}`;
 }

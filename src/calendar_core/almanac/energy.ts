@@ -23,10 +23,13 @@ const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
 export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: number) {
   const month = LunarDate.ofSolarDate(time.date).lunarMonth;
   const pillars = [Ganzhi.ofYearNumber(month.year), month.pillar, dayPillar(time.date), hourPillar(time)];
-  const counted = pillars.slice(0, TIME_SCALES.findIndex(({ value }) => value === scale) + 1);
-  const sum = (weightOf: (pillar: Ganzhi) => number) => counted.reduce((total, pillar) => total + weightOf(pillar), 0);
-  const stems = sum((pillar) => STEM_WEIGHTS[pillar.stem.index]);
-  const branches = sum((pillar) => BRANCH_WEIGHTS[pillar.branch.index]);
+  const count = TIME_SCALES.findIndex(({ value }) => value === scale) + 1;
+  let stems = 0;
+  let branches = 0;
+  for (const { stem, branch } of pillars.slice(0, count)) {
+    stems += STEM_WEIGHTS[stem.index];
+    branches += BRANCH_WEIGHTS[branch.index];
+  }
   const percent = Math.round(balance * 100); // an integer, so that rounding errors don't move a score off a boundary
   return (stems * (100 + percent) + branches * (200 - percent)) / 200;
 }

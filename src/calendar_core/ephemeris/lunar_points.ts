@@ -82,16 +82,21 @@ function lunarNodePassage(ascending: boolean, t: number): Passage {
   return { longitude: moonLongitude(time), t: time };
 }
 
+/** Each step fits a parabola to three distances, ever closer together and computed with more terms. */
+const APSIS_REFINEMENTS = [
+  { step: DAY, terms: 10 },
+  { step: 0.5 * DAY, terms: 20 },
+  { step: DAY / 72, terms: -1 },
+];
+
 /** Returns the Moon's passage of its perigee or apogee near `t`. */
 function lunarApsisPassage(perigee: boolean, t: number): Passage {
   const start = (perigee ? -10.3302 : 3.4471) * DAY;
   let time = start + Math.floor((t - start) / ANOMALISTIC_MONTH + 0.5) * ANOMALISTIC_MONTH;
-  for (const [step, terms] of [
-    [DAY, 10],
-    [0.5 * DAY, 20],
-    [DAY / 72, -1],
-  ]) {
-    const [before, at, after] = [time - step, time, time + step].map((when) => moonSeries(2, terms, when));
+  for (const { step, terms } of APSIS_REFINEMENTS) {
+    const before = moonSeries(2, terms, time - step);
+    const at = moonSeries(2, terms, time);
+    const after = moonSeries(2, terms, time + step);
     time += (((before - after) / (before + after - 2 * at)) * step) / 2;
   }
   return { longitude: moonLongitude(time), t: time };
@@ -135,7 +140,10 @@ function lunarInclination(t: number): number {
   let greatest = latitude(t);
   for (let days = 0.5; days <= 27.3; days += 0.5) {
     const value = latitude(t + days * DAY);
-    if (value > greatest) [best, greatest] = [t + days * DAY, value];
+    if (value > greatest) {
+      best = t + days * DAY;
+      greatest = value;
+    }
   }
   const precision = 0.00001 * DAY;
   let left = best - 0.5 * DAY;
@@ -156,8 +164,10 @@ function interpolateLongitude(passages: readonly Passage[], days: number): numbe
   const unwrapped: number[] = [];
   for (const { longitude } of samples) {
     const last = unwrapped.at(-1) ?? longitude;
-    const step = longitude - last;
-    unwrapped.push(last + (step > Math.PI ? step - TURN : step < -Math.PI ? step + TURN : step));
+    let step = longitude - last;
+    if (step > Math.PI) step -= TURN;
+    else if (step < -Math.PI) step += TURN;
+    unwrapped.push(last + step);
   }
   for (let j = 1; j <= samples.length - 2; j++) {
     if (days < samples[j].days || days >= samples[j + 1].days) continue;
