@@ -13,7 +13,9 @@ export type TokenPatterns<Kind> = readonly (readonly [kind: Kind, pattern: RegEx
 
 const { raw } = String;
 const NUMERAL = '[〇零一二两三四五六七八九十廿卅]';
-const [STEM, BRANCH, ANIMAL] = [STEMS, BRANCHES, ZODIAC].map((names) => `[${names.join('')}]`);
+const STEM = `[${STEMS.join('')}]`;
+const BRANCH = `[${BRANCHES.join('')}]`;
+const ANIMAL = `[${ZODIAC.join('')}]`;
 
 /** Parts of the day and the hours that they include. Devices write 上午 and 下午 for am and pm. */
 const PARTS_OF_DAY: readonly (readonly [words: string, has: (hour: number) => boolean])[] = [

@@ -20,15 +20,18 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
   const { branch } = pillars.hourPillar;
   const hours = branch.index === 0 ? [0, 23] : [branch.index * 2];
   const fits = (time: LocalDateTime) => FourPillars.of(time, rule).equals(pillars);
-  return monthStarts(pillars.yearPillar.index * 12 + month).flatMap((start) => {
+  const found: LocalDateTime[] = [];
+  for (const start of monthStarts(pillars.yearPillar.index * 12 + month)) {
     const days = mod(pillars.dayPillar.index - dayPillar(start.date).index, 60);
-    if (days > MAX_MONTH_DAYS) return [];
-    return hours.flatMap((hour) => {
+    if (days > MAX_MONTH_DAYS) continue;
+    for (const hour of hours) {
       const times = candidateTimes(start, days, hour).filter((time) => hourPillar(time) === pillars.hourPillar);
       const isMidMonth = days > 0 && days < MIN_MONTH_DAYS && hour < 23; // saves a check that costs as much as the search
-      return (isMidMonth ? times[0] : times.find(fits)) ?? [];
-    });
-  });
+      const time = isMidMonth ? times[0] : times.find(fits);
+      if (time) found.push(time);
+    }
+  }
+  return found;
 }
 
 /** Returns the start of a month in each year with a given pillar. The key is twelve times the pillar's index plus the month. */

@@ -24,7 +24,8 @@ export class WheelMotion {
     public count: number,
     public rowHeight: number,
   ) {
-    this.position = this.target = row;
+    this.position = row;
+    this.target = row;
   }
 
   get moving() {
@@ -77,7 +78,8 @@ export class WheelMotion {
   /** Moves to a row without an animation. */
   jumpTo(row: number) {
     this.run = undefined;
-    this.position = this.target = this.clamp(row);
+    this.target = this.clamp(row);
+    this.position = this.target;
   }
 
   /** Updates the position for a time in milliseconds. */
