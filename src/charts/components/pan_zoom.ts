@@ -191,7 +191,8 @@ export class PanZoom {
     this.committed = transform;
     this.frame.toggleAttribute('data-zoomed', transform.isZoomed);
     style.transform = '';
-    style.width = style.height = `${100 * transform.scale}%`;
+    style.width = `${100 * transform.scale}%`;
+    style.height = style.width;
     style.left = `${100 * transform.x}%`;
     style.top = `${100 * transform.y}%`;
     this.target.onZoomEnd?.();

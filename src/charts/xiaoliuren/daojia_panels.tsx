@@ -65,9 +65,8 @@ interface RingProps extends Pick<PanelProps, 'settings'> {
 }
 
 const Ring = observer(function Ring({ cells, settings, children }: RingProps) {
-  const [colorsPalaces, colorsTrigrams] = ['liushen', 'bagua'].map((name) =>
-    settings.isOn(`xiaoliuren_daojia_colorful_${name}`),
-  );
+  const colorsPalaces = settings.isOn('xiaoliuren_daojia_colorful_liushen');
+  const colorsTrigrams = settings.isOn('xiaoliuren_daojia_colorful_bagua');
   return (
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (

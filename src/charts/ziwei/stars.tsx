@@ -97,7 +97,8 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
 
 /** Names the source of a mutagen for screen readers: 大限禄. Visually, color and outline show it. */
 function describeMutagen({ mutagen, period = 'birth', outlined }: VisibleMutagen) {
-  const source = outlined ? '命宫' : period === 'birth' ? '生年' : PERIOD_TEXTS[period];
+  let source = period === 'birth' ? '生年' : PERIOD_TEXTS[period];
+  if (outlined) source = '命宫';
   return source + translateKey(mutagen);
 }
 

@@ -71,6 +71,7 @@ function palaceNumberOf(name: string) {
 
 /** Whether two texts name the same palace: 兄, 兄弟 and 兄弟宫 do. */
 export function palaceNameMatch(a: string, b: string) {
-  const [one, other] = [a, b].map((name) => palaceNumberOf(name) ?? withoutGong(name));
-  return one === other && one !== '';
+  const numberOrText = (name: string) => palaceNumberOf(name) ?? withoutGong(name);
+  const first = numberOrText(a);
+  return first !== '' && first === numberOrText(b);
 }
