@@ -56,7 +56,8 @@ async function bestTimes(
       const before = best.get(name) ?? [Infinity, Infinity];
       best.set(name, [Math.min(before[0], taken[0]), Math.min(before[1], taken[1])]);
     }
-    wanted = wanted.filter(({ name }) => !best.get(name)?.every((ms, i) => ms <= targets[i]));
+    const isFastEnough = ({ name }: PageRoute) => best.get(name)?.every((ms, i) => ms <= targets[i]);
+    wanted = wanted.filter((route) => !isFastEnough(route));
   }
   return best;
 }

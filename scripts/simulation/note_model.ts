@@ -35,9 +35,11 @@ type Places = ReadonlyMap<string, readonly string[]>;
 
 export function paragraphsBySentence({ title, blocks }: PostDocument): Places {
   const places = new Map<string, string[]>();
-  for (const [text, paragraph] of [[title, title], ...blocks.map((one) => [plainText(one), JSON.stringify(one)])]) {
+  const addSentences = (text: string, paragraph: string) => {
     for (const sentence of text) places.set(sentence, [...(places.get(sentence) ?? []), paragraph]);
-  }
+  };
+  addSentences(title, title);
+  for (const block of blocks) addSentences(plainText(block), JSON.stringify(block));
   return places;
 }
 
@@ -50,8 +52,8 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
   for (const sentence of new Set([...before.keys(), ...after.keys()])) {
     if (String(before.get(sentence)) === String(after.get(sentence))) continue;
     const { toggles, ...known } = next.get(sentence) ?? { toggles: 0, edits: [], hasConcurrentEdits: false };
-    const [wasPresent, isPresent] = [before, after].map((places) => places.has(sentence));
-    const isToggled = wasPresent !== isPresent;
+    const isPresent = after.has(sentence);
+    const isToggled = before.has(sentence) !== isPresent;
     const hasSameParity = toggles % 2 === Number(isPresent);
     const increment = hasSameParity ? 2 : 1; // always exceeds older copies, so that this edit wins in `mergeNotes`
     next.set(sentence, {

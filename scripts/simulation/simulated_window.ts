@@ -162,9 +162,13 @@ export class SimulatedWindow<Own extends Device = Device> {
   /** Goes back from a chart, and confirms the dialog that may open. On a phone, going back first leads to the chart's tab. */
   async leave({ layer, end }: OpenChart, answer: 'save' | 'leave') {
     const { pages } = this.modules;
-    for (let mayLeave = false, attempts = 0; !mayLeave; attempts++) {
+    let mayLeave = false;
+    const goBack = async () => {
+      mayLeave = await layer.onBack!();
+    };
+    for (let attempts = 0; !mayLeave; attempts++) {
       if (attempts > 3) throw new Error('The chart did not close');
-      await this.act(() => void Promise.resolve(layer.onBack!()).then((value) => (mayLeave = value)));
+      await this.act(() => void goBack());
       const dialog = pages.openOverlays.at(-1);
       if (dialog) await this.act(() => this.closeLayer(dialog, answer));
     }

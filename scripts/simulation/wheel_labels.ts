@@ -89,8 +89,11 @@ function findUnreadable(pen: Pen, side: number): string[] {
 const isOutside = ({ x, y }: Point) => Math.max(Math.abs(x), Math.abs(y)) > WHEEL_SIZE / 2;
 
 const ringOf = ({ x, y }: Point) => Math.round(Math.hypot(x, y));
-const describeLabel = ({ label }: Box) =>
-  `${/\d/.test(label.text) ? 'number' : label.text.length > 1 ? 'word' : 'character'} at ${ringOf(label)}`;
+function describeLabel({ label }: Box) {
+  let kind = label.text.length > 1 ? 'word' : 'character';
+  if (/\d/.test(label.text)) kind = 'number';
+  return `${kind} at ${ringOf(label)}`;
+}
 const describePair = (one: Box, other: Box) => [describeLabel(one), describeLabel(other)].sort().join(', ');
 
 const heightOf = (text: string) => {

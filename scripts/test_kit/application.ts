@@ -31,7 +31,10 @@ export async function startApplication(): Promise<Application> {
   const server = await startServer(settings, (line) => lines.push(line));
   return {
     url: server.url,
-    smsCode: (phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0] ?? '',
+    smsCode(phone) {
+      const line = lines.findLast((text) => text.includes(phone));
+      return line?.match(/\d{6}$/)?.[0] ?? '';
+    },
     chat,
     captcha: () => lines.findLast((line) => line.startsWith('Captcha'))?.slice(-4) ?? '',
     async stop() {

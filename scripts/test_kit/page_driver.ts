@@ -53,11 +53,11 @@ export function installPageDriver() {
 
   async function find(name: string): Promise<HTMLElement> {
     await waitUntilIdle();
-    const named = (isNamed: (text: string) => boolean) => buttons().find((button) => isNamed(nameOf(button)));
-    return waitFor(
-      () => named((text) => text === name) ?? named((text) => text.startsWith(name)),
-      `No button is named ${name}`,
-    );
+    const findButton = () => {
+      const candidates = buttons().filter((button) => nameOf(button).startsWith(name));
+      return candidates.find((button) => nameOf(button) === name) ?? candidates[0];
+    };
+    return waitFor(findButton, `No button is named ${name}`);
   }
 
   window.pageDriver = {

@@ -20,7 +20,8 @@ const arcPoints = arcs.map((deltas) => {
   let x = 0;
   let y = 0;
   return deltas.map(([deltaX, deltaY]) => {
-    [x, y] = [x + deltaX, y + deltaY];
+    x += deltaX;
+    y += deltaY;
     return [x * transform.scale[0] + transform.translate[0], y * transform.scale[1] + transform.translate[1]];
   });
 });
@@ -33,11 +34,20 @@ function project([longitude, latitude]: number[]) {
 }
 
 const rings = objects.land.geometries.flatMap(({ arcs: polygons }) => polygons.flat());
-const outlines = rings
-  .map((ring) => ring.flatMap((arc) => (arc < 0 ? arcPoints[~arc].toReversed() : arcPoints[arc])))
-  .filter((ring) => ring.some(([, latitude]) => latitude > 0))
-  .map((ring) => ring.map(project).filter((point, i, all) => point !== all[i - 1]))
-  .filter((ring) => ring.length > 3);
+const outlines: string[][] = [];
+for (const ring of rings) {
+  const places = ring.flatMap(pointsOfArc);
+  const isVisible = places.some(([, latitude]) => latitude > 0);
+  if (!isVisible) continue;
+  const points = places.map(project);
+  const outline = points.filter((point, i) => point !== points[i - 1]);
+  if (outline.length > 3) outlines.push(outline);
+}
+
+/** An arc that is followed backwards is given by the complement of its index. */
+function pointsOfArc(arc: number) {
+  return arc < 0 ? arcPoints[~arc].toReversed() : arcPoints[arc];
+}
 
 const text = outlines.map((ring) => ring.join(' ')).join('\n');
 writeFileSync(

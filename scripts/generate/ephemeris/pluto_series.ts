@@ -45,11 +45,20 @@ const loadPlanets = (inverseMasses: Record<string, number>) =>
 const giants = await loadPlanets(GIANTS);
 const innerPlanets = await loadPlanets(INNER_PLANETS);
 
+/** Σ t^power · Σ A·cos(B + C·t) */
+function evaluateSeries(blocks: number[][][], t: number) {
+  let sum = 0;
+  for (const block of blocks.toReversed()) {
+    let blockSum = 0;
+    for (const [A, B, C] of block) blockSum += A * Math.cos(B + C * t);
+    sum = sum * t + blockSum;
+  }
+  return sum;
+}
+
 function planetPlace(rows: number[][][][], days: number): Vector {
   const t = days / 365250;
-  const [l, b, r] = rows.map((blocks) =>
-    blocks.reduceRight((sum, block) => sum * t + block.reduce((s, [A, B, C]) => s + A * Math.cos(B + C * t), 0), 0),
-  );
+  const [l, b, r] = rows.map((blocks) => evaluateSeries(blocks, t));
   return [r * Math.cos(b) * Math.cos(l), r * Math.cos(b) * Math.sin(l), r * Math.sin(b)];
 }
 
@@ -203,8 +212,10 @@ const coordinates = [0, 1, 2].map((axis) => {
     for (let i = 0; i < packed.length; i += 3) sum += (packed[i] / 1e7) * Math.sin(packed[i + 1] * t + packed[i + 2]);
     return { days, error: Math.abs(sum - place[axis]) };
   });
-  const worst = (within: number) =>
-    Math.max(...errors.filter(({ days }) => Math.abs(days) < within).map(({ error }) => error)).toExponential(1);
+  const worst = (maxDays: number) => {
+    const errorsWithin = errors.filter(({ days }) => Math.abs(days) < maxDays).map(({ error }) => error);
+    return Math.max(...errorsWithin).toExponential(1);
+  };
   console.log(`largest error: ${worst(1e9)} AU, 1800 to 2200: ${worst(73000)} AU; first ${terms[0].amplitude}`);
   return { constant: Number(constant.toFixed(7)), slope: Number(slope.toFixed(7)), packed };
 });

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { hexagrams } from '../../../src/charts/casting/hexagrams';
+import { type Hexagram, hexagrams } from '../../../src/charts/casting/hexagrams';
 
 export interface HexagramText {
   judgement: string;
@@ -12,9 +12,10 @@ export function readZhouyi(): HexagramText[] {
   const blocks = readFileSync(new URL('zhouyi.txt', import.meta.url), 'utf8')
     .trim()
     .split('\n\n');
-  return hexagrams.map(({ number, shortName, lines }, index) => {
+  return hexagrams.map((hexagram, index) => {
+    const { number, shortName } = hexagram;
     const [title, judgement, ...texts] = blocks[index].split('\n');
-    const lineNames = [...lines.map(lineName), ...(number === 1 ? ['用九'] : number === 2 ? ['用六'] : [])];
+    const lineNames = lineNamesOf(hexagram);
     const found = texts.map((text) => text.slice(0, text.indexOf('：')));
     if (title !== `${number} ${shortName}` || found.join() !== lineNames.join()) {
       throw new Error(`zhouyi.txt: expected ${number} ${shortName} with ${lineNames}, found ${title} with ${found}`);
@@ -25,7 +26,16 @@ export function readZhouyi(): HexagramText[] {
   });
 }
 
+function lineNamesOf({ number, lines }: Hexagram) {
+  const names = lines.map(lineName);
+  if (number === 1) names.push('用九');
+  if (number === 2) names.push('用六');
+  return names;
+}
+
 function lineName(line: number, index: number) {
   const kind = line ? '九' : '六';
-  return index === 0 ? `初${kind}` : index === 5 ? `上${kind}` : kind + '二三四五'[index - 1];
+  if (index === 0) return `初${kind}`;
+  if (index === 5) return `上${kind}`;
+  return kind + '二三四五'[index - 1];
 }

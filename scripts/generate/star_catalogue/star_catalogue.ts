@@ -71,8 +71,9 @@ const starLine = (hip: string, name: string) => {
 
 const asterisms = [...groups].map(([key, members]) => {
   const text = members[0][1];
-  const size = key.endsWith('xiu') || key === 'wvxu' ? 12 : members.length > 4 ? 10 : 9;
-  const label = PLACED[key] ?? { text, size, ...place(sum(starVectors(key))) };
+  const isMansion = key.endsWith('xiu') || key === 'wvxu';
+  const sizeByStars = members.length > 4 ? 10 : 9;
+  const label = PLACED[key] ?? { text, size: isMansion ? 12 : sizeByStars, ...place(sum(starVectors(key))) };
   return [`# ${key} ${labelLine(label)}`, ...members.map(([, , hip, name]) => starLine(hip, name))].join('\n');
 });
 
