@@ -10,15 +10,18 @@ export function serviceWorker(): Plugin {
     name: 'service-worker',
     apply: 'build',
     async writeBundle({ dir }, bundle) {
-      const files = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
-      const isNeeded = (name: string) => /\.(js|css|json)$/.test(name);
-      const hashes = (names: string[]) =>
-        JSON.stringify(Object.fromEntries(names.map((name) => [`/${name}`, hashOf(readFileSync(join(dir!, name)))])));
-      const needed = hashes(files.filter(isNeeded));
+      const neededFiles: Record<string, string> = {};
+      const otherFiles: Record<string, string> = {};
+      for (const name of Object.keys(bundle)) {
+        if (!name.startsWith('assets/')) continue;
+        const files = /\.(js|css|json)$/.test(name) ? neededFiles : otherFiles;
+        files[`/${name}`] = hashOf(readFileSync(join(dir!, name)));
+      }
+      const needed = JSON.stringify(neededFiles);
       const source = readFileSync('src/app/service_worker.js', 'utf8')
         .replace('__VERSION__', hashOf(needed).slice(0, 12))
         .replace("'__FILES__'", needed)
-        .replace("'__OTHERS__'", hashes(files.filter((name) => !isNeeded(name))));
+        .replace("'__OTHERS__'", JSON.stringify(otherFiles));
       await writeFile(join(dir!, 'service_worker.js'), source);
     },
   };
