@@ -9,8 +9,9 @@ const dot = (x: number, y: number, r = 1.6) => <circle key={`${x} ${y}`} cx={x} 
 const pointsOnCircle = (count: number, radius: number, turn = 0) =>
   Array.from({ length: count }, (_, i) => {
     const angle = ((i + turn) / count) * 2 * Math.PI;
-    return [24 + radius * Math.sin(angle), 24 - radius * Math.cos(angle)].map((value) => Math.round(value * 100) / 100);
+    return [rounded(24 + radius * Math.sin(angle)), rounded(24 - radius * Math.cos(angle))];
   });
+const rounded = (value: number) => Math.round(value * 100) / 100;
 const polygon = (points: number[][]) => `M${points.map((point) => point.join(' ')).join('L')}z`;
 
 const petals = pointsOnCircle(5, 8.6).map(([x, y]) => <circle key={x} cx={x} cy={y} r={6.2} data-tint />);

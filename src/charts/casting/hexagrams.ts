@@ -75,7 +75,8 @@ export function hexagramOfLines(lines: Lines) {
 
 /** Parses stored lines. Everything but 1 is a yin line, and all six are required. */
 export function parseLines(value: unknown): Lines | undefined {
-  return Array.isArray(value) && value.length === 6 ? value.map((line) => (line === 1 ? 1 : 0)) : undefined;
+  if (!Array.isArray(value) || value.length !== 6) return undefined;
+  return value.map((line) => (line === 1 ? 1 : 0));
 }
 
 export const hexagramNameOfLines = (lines: Lines) => hexagramOfLines(lines).name;
@@ -104,9 +105,8 @@ function trigram(
 function hexagramOfEntry(entry: string, index: number): Hexagram {
   const [name, id] = entry.split(' ');
   const doubled = name[1] === '为';
-  const [upper, lower] = doubled
-    ? [trigramWith(name[2]), trigramWith(name[2])]
-    : [trigramWith(name[0]), trigramWith(name[1])];
+  const upper = trigramWith(doubled ? name[2] : name[0]);
+  const lower = trigramWith(doubled ? name[2] : name[1]);
   const shortName = doubled ? name[0] : name.slice(2);
   return { number: index + 1, name, shortName, id, upper, lower, lines: [...lower.lines, ...upper.lines] };
 }

@@ -18,7 +18,7 @@ const RingPlate = ({ places }: { places: Places }) => (
     {places.map(({ dizhi, guishen, tiangan, iskongwang }, place) => {
       const { column, row, outwards } = placeOnSquare(place);
       const cell = (steps: number) => ({
-        gridArea: `${row + 3 + steps * outwards[1]} / ${column + 3 + steps * outwards[0]}`,
+        gridArea: `${row + 3 + steps * outwards.y} / ${column + 3 + steps * outwards.x}`,
       });
       return (
         <div key={dizhi}>
@@ -50,8 +50,9 @@ const SanGongPlate = ({ places }: { places: Places }) => (
 
 /** Returns a place's cell on the edge of a square of four by four, and the direction that leads outwards. */
 function placeOnSquare(place: number) {
-  if (place < 4) return { column: place, row: 0, outwards: [0, -1] };
-  if (place > 7) return { column: place - 8, row: 3, outwards: [0, 1] };
+  if (place < 4) return { column: place, row: 0, outwards: { x: 0, y: -1 } };
+  if (place > 7) return { column: place - 8, row: 3, outwards: { x: 0, y: 1 } };
+  const row = place < 6 ? 1 : 2;
   const isLeft = place % 2 === 0;
-  return { column: isLeft ? 0 : 3, row: place < 6 ? 1 : 2, outwards: [isLeft ? -1 : 1, 0] };
+  return isLeft ? { column: 0, row, outwards: { x: -1, y: 0 } } : { column: 3, row, outwards: { x: 1, y: 0 } };
 }

@@ -17,8 +17,11 @@ const SPOKES = Array.from({ length: 12 }, (_, i) => i);
 
 const path = (spokes: readonly number[], [from, to]: NumberRange) =>
   spokes
-    .map((spoke) => [polar(spoke * 30, from), polar(spoke * 30, to)])
-    .map(([start, end]) => `M${start.x} ${start.y}L${end.x} ${end.y}`)
+    .map((spoke) => {
+      const start = polar(spoke * 30, from);
+      const end = polar(spoke * 30, to);
+      return `M${start.x} ${start.y}L${end.x} ${end.y}`;
+    })
     .join('');
 
 /** The sky map of 星官政余 has none. */
