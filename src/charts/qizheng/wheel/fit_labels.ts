@@ -41,9 +41,11 @@ const MAX_GROWTH = 1.2;
 function shownSize({ size, pixelRange, hasFixedSize, hidesOnOverlap }: Label, { side, zoom }: DisplaySize): number {
   if (!pixelRange) return size;
   const unit = side / WHEEL_SIZE;
+  const [minPixels, maxPixels] = pixelRange;
   const makesRoom = hasFixedSize || hidesOnOverlap;
-  const min = makesRoom ? pixelRange[0] : Math.min(pixelRange[0], MAX_GROWTH * size * unit);
-  return clamp(size * unit, min, pixelRange[1]) / unit / (hasFixedSize ? zoom : 1);
+  const min = makesRoom ? minPixels : Math.min(minPixels, MAX_GROWTH * size * unit);
+  const shown = clamp(size * unit, min, maxPixels) / unit;
+  return hasFixedSize ? shown / zoom : shown;
 }
 
 const GAP_IN_RING = 5;

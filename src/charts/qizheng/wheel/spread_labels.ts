@@ -19,10 +19,12 @@ export function spreadLabels(angles: readonly number[], gap: number): number[] {
   const groups: Group[] = [];
   for (const [place, { angle }] of line.entries()) {
     let group: Group = { count: 1, mean: angle - place * room };
-    for (let last = groups.at(-1); last && group.mean < last.mean; last = groups.at(-1)) {
+    let last = groups.at(-1);
+    while (last && group.mean < last.mean) {
       groups.pop();
       const count = last.count + group.count;
       group = { count, mean: (last.mean * last.count + group.mean * group.count) / count };
+      last = groups.at(-1);
     }
     groups.push(group);
   }
