@@ -29,30 +29,39 @@ export function visibleStarsOf(board: ZiweiBoardState, palace: Palace): VisibleS
   const { drawing, shownLayers } = board;
   const { index, majorStars, minorStars } = palace;
   const isTriad = drawing === '三合';
-  const stars = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
-  const natal = stars.map((star): VisibleStar => ({ star, ...annotationsOf(board, index, star) }));
-  const moving = (isTriad ? shownLayers : []).flatMap(([period, { stars }]) =>
-    (stars?.[index] ?? []).map((star): VisibleStar => ({ star, period, mutagens: [] })),
-  );
-  return [...natal, ...moving];
+  const natal = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
+  const visible: VisibleStar[] = natal.map((star) => ({ star, ...annotationsOf(board, index, star) }));
+  if (!isTriad) return visible;
+  for (const [period, { stars }] of shownLayers) {
+    for (const star of stars?.[index] ?? []) visible.push({ star, period, mutagens: [] });
+  }
+  return visible;
 }
 
-function annotationsOf(board: ZiweiBoardState, index: number, { name, mutagen, brightness }: Star) {
-  const { drawing, stemMutagens, soulPalaceIndex, shownLayers, path } = board;
-  const own = stemMutagens[index].get(name);
-  const opposite = stemMutagens[(index + 6) % 12].get(name);
-  const mutagens: VisibleMutagen[] = [];
-  if (drawing !== '三合') {
-    if (mutagen) mutagens.push({ mutagen });
-    const soulMutagen = stemMutagens[soulPalaceIndex].get(name);
-    if (drawing === '四化') return { own, mutagens };
-    if (soulMutagen) mutagens.push({ mutagen: soulMutagen, outlined: true });
-    return { own, opposite, mutagens };
+/** Each drawing shows other details of a star. */
+function annotationsOf(board: ZiweiBoardState, index: number, star: Star): Omit<VisibleStar, 'star'> {
+  const { drawing, stemMutagens, soulPalaceIndex } = board;
+  const own = stemMutagens[index].get(star.name);
+  const opposite = stemMutagens[(index + 6) % 12].get(star.name);
+  if (drawing === '三合') {
+    return { own, opposite, mutagens: mutagensByPeriod(board, star), hasBrightness: star.brightness !== null };
   }
-  if (mutagen && board.isLayerShown(0)) mutagens.push({ mutagen, period: path.length > 0 ? 'birth' : undefined });
-  for (const [period, layer] of shownLayers) {
-    const mutagen = layer.mutagens.get(name);
+  const mutagens: VisibleMutagen[] = star.mutagen ? [{ mutagen: star.mutagen }] : [];
+  if (drawing === '四化') return { own, mutagens };
+  const soulMutagen = stemMutagens[soulPalaceIndex].get(star.name);
+  if (soulMutagen) mutagens.push({ mutagen: soulMutagen, outlined: true });
+  return { own, opposite, mutagens };
+}
+
+/** Returns the mutagens that a star has by birth and in the selected periods. */
+function mutagensByPeriod(board: ZiweiBoardState, star: Star): VisibleMutagen[] {
+  const mutagens: VisibleMutagen[] = [];
+  if (star.mutagen && board.isLayerShown(0)) {
+    mutagens.push({ mutagen: star.mutagen, period: board.path.length > 0 ? 'birth' : undefined });
+  }
+  for (const [period, layer] of board.shownLayers) {
+    const mutagen = layer.mutagens.get(star.name);
     if (mutagen) mutagens.push({ mutagen, period });
   }
-  return { own, opposite, mutagens, hasBrightness: brightness !== null };
+  return mutagens;
 }
