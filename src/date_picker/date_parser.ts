@@ -144,8 +144,9 @@ function resolveTime(phrases: DateTimePhrases) {
  * devices and after noon for people, and 晚上12点 ends a day or begins one.
  */
 function resolveHour(hour: number, { partOfDay, doubleHour }: DateTimePhrases) {
-  const isOnHalfADial = hour > 0 && (partOfDay ? hour <= 12 : hour < 12 && doubleHour);
-  const hours = isOnHalfADial ? [hour % 12, (hour % 12) + 12] : [hour];
+  const lastOnDial = partOfDay ? 12 : 11;
+  const isOnDial = (partOfDay || doubleHour) && hour > 0 && hour <= lastOnDial;
+  const hours = isOnDial ? [hour % 12, (hour % 12) + 12] : [hour];
   const inPart = partOfDay ? hours.filter(partOfDay.has) : hours;
   const [resolved, another] = doubleHour ? inPart.filter((each) => isInDoubleHour(doubleHour, each)) : inPart;
   if (!inPart.length || another !== undefined) {
@@ -157,8 +158,11 @@ function resolveHour(hour: number, { partOfDay, doubleHour }: DateTimePhrases) {
 }
 
 /** 子 starts late in a day and ends early in the next. */
-const isInDoubleHour = ({ branch, half }: DoubleHour, hour: number) =>
-  EarthlyBranch.ofHour(hour) === branch && (branch.index > 0 || !half || (half === '早') === (hour === 0));
+function isInDoubleHour({ branch, half }: DoubleHour, hour: number) {
+  if (EarthlyBranch.ofHour(hour) !== branch) return false;
+  const isHalfOfZi = branch.index === 0 && half !== '';
+  return !isHalfOfZi || (half === '早') === (hour === 0);
+}
 
 /** Returns 12:00 for 正午, and the middle of a double hour or the given quarters after its start. 子 is in two days. */
 function resolveTimeWord({ partOfDay, doubleHour }: DateTimePhrases) {

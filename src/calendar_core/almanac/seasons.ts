@@ -27,7 +27,8 @@ export function dogDay(date: SolarDate): PeriodDay | undefined {
 /** 数九: nine times nine days from 冬至 on. */
 export function nineNinesDay(date: SolarDate): PeriodDay | undefined {
   const daysSince = (year: number) => date.dayNumber - SolarTerm.named(year, '冬至').dayNumber;
-  const days = daysSince(date.year + 1) >= 0 ? daysSince(date.year + 1) : daysSince(date.year);
+  let days = daysSince(date.year + 1);
+  if (days < 0) days = daysSince(date.year);
   if (days >= 81) return undefined;
   return { name: `${'一二三四五六七八九'[Math.floor(days / 9)]}九`, day: (days % 9) + 1 };
 }

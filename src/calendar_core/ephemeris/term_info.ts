@@ -50,8 +50,10 @@ function termInForceAt(moment: LocalDateTime, qiMethod: number) {
   checkQiMethod(qiMethod);
   const trueTerm = SolarTerm.inForceAt(moment);
   if (qiMethod === TRUE_TERMS) return trueTerm;
-  // A mean term is only days away from the true one.
-  return [1, 0, -1].map((steps) => trueTerm.step(steps)).find((term) => meanTermTime(term) <= moment.julianDay)!;
+  // A mean term is only days away from the true one, before or after it.
+  let term = trueTerm.step(1);
+  while (meanTermTime(term) > moment.julianDay) term = term.step(-1);
+  return term;
 }
 
 /** Mean terms divide the time between two winter solstices into 24 equal parts. */

@@ -39,8 +39,9 @@ const paragraph = (...runs: (string | TextRun)[]): DraftBlock => ({
 });
 /** A term with a colon at the beginning of an item is bold. */
 const item = (text: string) => {
-  const colon = text.indexOf('：') + 1;
-  return { text: colon ? [bold(text.slice(0, colon)), run(text.slice(colon))] : [run(text)], level: 1 };
+  const end = text.indexOf('：') + 1;
+  if (end === 0) return { text: [run(text)], level: 1 };
+  return { text: [bold(text.slice(0, end)), run(text.slice(end))], level: 1 };
 };
 const bullets = (...items: string[]): DraftBlock => ({ type: 'bulleted_list', content: { items: items.map(item) } });
 const numbers = (...items: string[]): DraftBlock => ({ type: 'numbered_list', content: { items: items.map(item) } });

@@ -63,14 +63,8 @@ export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
 /** 起运：出生后3年12天40分起运 */
 export function luckStartText({ luck }: BaziChart) {
   const { years, months, days, hours, minutes } = luck.offset;
-  const parts: [number, string][] = [
-    [years, '年'],
-    [months, '月'],
-    [days, '天'],
-    [hours, '时'],
-    [minutes, '分'],
-  ];
-  const text = parts.map(([value, unit]) => (value > 0 ? value + unit : '')).join('');
+  const part = (value: number, unit: string) => (value > 0 ? value + unit : '');
+  const text = part(years, '年') + part(months, '月') + part(days, '天') + part(hours, '时') + part(minutes, '分');
   return `起运：出生后${text}起运`;
 }
 
