@@ -1,7 +1,8 @@
 import { mod } from '../../calendar_core/core/numbers';
 import { STANDARD_WIDTHS } from './engine/chart_system';
+import { ringPlaceAt, sumWidths } from './engine/ring_places';
 import type { QizhengSettings, SettingChanges } from './engine/settings';
-import { MANSIONS, ringPlaceAt, sumWidths } from './engine/tables';
+import { MANSIONS } from './engine/tables';
 
 /**
  * Parts of 自定义盘, the user's own chart system, which `custom_system_view.tsx` edits. These are the widths of the mansions from 壁

@@ -2,8 +2,9 @@ import type { LocalDateTime } from '../../../calendar_core/core/local_date_time'
 import { mod } from '../../../calendar_core/core/numbers';
 import type { MansionPlacement } from '../../../calendar_core/ephemeris/mansions';
 import type { SolarTermInfo } from '../../../calendar_core/ephemeris/term_info';
+import { ringPlaceAt, sumWidths } from './ring_places';
 import type { QizhengSettings } from './settings';
-import { MANSIONS, PALACES, ringPlaceAt, sumWidths, TERMS_FROM_EQUINOX } from './tables';
+import { MANSIONS, PALACES, TERMS_FROM_EQUINOX } from './tables';
 
 /** Positions of the palaces and mansions relative to the ephemeris. `toPalaceRing` and `toMansionRing` add the shifts. */
 export interface ChartSystem {

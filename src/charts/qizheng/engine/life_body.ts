@@ -3,8 +3,9 @@ import type { FourPillars } from '../../../calendar_core/core/pillars';
 import { chineseNumeral } from '../../../calendar_core/core/text';
 import type { RiseSetTexts } from '../../../calendar_core/ephemeris/rise_set';
 import { type ChartSystem, palacePlace, toMansionRing, toPalaceRing } from './chart_system';
+import { type RingPlace, ringPlaceAt, sumWidths } from './ring_places';
 import type { QizhengSettings } from './settings';
-import { MANSIONS, mansionLord, PALACES, palaceIndex, type RingPlace, ringPlaceAt, sumWidths } from './tables';
+import { MANSIONS, mansionLord, PALACES, palaceIndex } from './tables';
 
 export type DayOrNight = '昼' | '夜';
 

@@ -3,9 +3,10 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { ChartLunarDate } from '../../../calendar_core/ephemeris/term_info';
 import type { ChartSystem } from './chart_system';
 import { type BirthFacts, heavenPlateDegree, heavenPlateTurnsByMinute, type LifePalaceInfo } from './life_body';
+import { ringPlaceAt, sumWidths } from './ring_places';
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
-import { branchAt, branchIndex, fixed2, MANSIONS, ringPlaceAt, sumWidths } from './tables';
+import { branchAt, branchIndex, fixed2, MANSIONS } from './tables';
 
 /**
  * The limits of a life and the position of the second moment in them. From the palace of life on, each palace rules some years

@@ -28,27 +28,5 @@ export const startBranchOfStem = (stem: number) => branchIndex('亥申寅酉子�
 /** Palace stems follow from that of the year: 甲 has 丙 on 寅. */
 export const palaceStem = (yearStem: number, branch: number) => ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
 
-export interface RingPlace {
-  readonly index: number;
-  readonly degree: number;
-}
-
-/** Returns the part of a ring at a position, and the degree within it. */
-export function ringPlaceAt(widths: readonly number[], position: number): RingPlace {
-  let rest = mod(position, 360);
-  for (let index = 0; index < widths.length - 1; index++) {
-    if (rest < widths[index]) return { index, degree: rest };
-    rest -= widths[index];
-  }
-  return { index: widths.length - 1, degree: rest };
-}
-
-/** Sums the widths of `count` adjacent parts from `first` on. */
-export function sumWidths(widths: readonly number[], first: number, count: number): number {
-  let sum = 0;
-  for (let i = 0; i < count; i++) sum += widths[mod(first + i, widths.length)];
-  return sum;
-}
-
 export const fixed4 = (value: number) => value.toFixed(4);
 export const fixed2 = (value: number) => value.toFixed(2);

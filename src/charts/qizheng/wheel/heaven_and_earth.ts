@@ -1,10 +1,11 @@
 import { toDegrees, toRadians } from '../../../calendar_core/core/numbers';
 import { LAND } from '../data/earth.generated';
 import { asterismsAt } from '../star_catalogue';
-import { drawStars, type SkyProjection, writeSkyNames } from './asterisms';
+import { drawStars, writeSkyNames } from './asterisms';
 import { drawBodies } from './body_ring';
 import { drawMansions } from './mansion_ring';
 import { type NumberRange, type Point, polar } from './pen';
+import type { SkyProjection } from './sky_projection';
 import type { WheelContext } from './wheel_context';
 
 const MANSION_RING: NumberRange = [330, 365];

@@ -1,16 +1,8 @@
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { type HorizonGridLine, SKY_SECTORS, type SkyChart, skyChartOf } from '../sky_chart';
-import {
-  drawStars,
-  fixedSizeTextStyle,
-  isWithinRadius,
-  projectAscension,
-  projectPlace,
-  type SkyProjection,
-  type SkyStyle,
-  writeSkyNames,
-} from './asterisms';
+import { drawStars, fixedSizeTextStyle, writeSkyNames } from './asterisms';
 import { type LineStyle, type Point, polar } from './pen';
+import { isWithinRadius, projectAscension, projectPlace, type SkyProjection, type SkyStyle } from './sky_projection';
 import type { WheelContext } from './wheel_context';
 
 /** The night is dark in both themes. */

@@ -2,7 +2,8 @@ import { mod } from '../../../calendar_core/core/numbers';
 import type { QizhengChart } from '../engine/chart';
 import { toPalaceRing } from '../engine/chart_system';
 import { heavenPlateTurnsByMinute } from '../engine/life_body';
-import { branchAt, branchIndex, MANSIONS, PALACES, sumWidths } from '../engine/tables';
+import { sumWidths } from '../engine/ring_places';
+import { branchAt, branchIndex, MANSIONS, PALACES } from '../engine/tables';
 
 /** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
 export interface Sector {
