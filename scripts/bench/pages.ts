@@ -2,12 +2,15 @@ import { availableParallelism, loadavg } from 'node:os';
 import { ensureBrowser } from '../test_kit/browsers.mjs';
 import { TestBrowser } from '../test_kit/test_browser';
 import { type PageRoute, pageRoutes } from './helpers/page_routes';
-import { type Times, timePages } from './helpers/page_times';
+import { type PageTimes, timePages } from './helpers/page_times';
 
-/** Maximum milliseconds for the first and the second opening of a page, by CPU slowdown. */
-const TARGETS: [cpuSlowdown: number, first: number, again: number][] = [
-  [1, 100, 50],
-  [4, 400, 200],
+interface Targets extends PageTimes {
+  cpuSlowdown: number;
+}
+
+const TARGETS: Targets[] = [
+  { cpuSlowdown: 1, first: 100, again: 50 },
+  { cpuSlowdown: 4, first: 400, again: 200 },
 ];
 /** Number of tries for a page that is too slow, since other programs use the CPU, too. Its best times count. */
 const TRIES = 2;
@@ -19,20 +22,21 @@ export async function report() {
   const routes = pageRoutes();
   console.log(`  opens ${flattenRoutes(routes).length} pages, which takes minutes`);
   const browser = await TestBrowser.start();
-  const columns = await Promise.all(TARGETS.map((target) => bestTimes(browser, routes, target)));
+  const results = await Promise.all(TARGETS.map((targets) => bestTimes(browser, routes, targets)));
   await browser.stop();
 
   const rows = flattenRoutes(routes).map(({ name }) => {
-    const cells = TARGETS.flatMap(([, ...targets], i) =>
-      targets.map((target, j) => cell(columns[i].get(name)?.[j], target)),
-    );
+    const cells: string[] = [];
+    for (const [i, { first, again }] of TARGETS.entries()) {
+      const times = results[i].get(name);
+      cells.push(cell(times?.first, first), cell(times?.again, again));
+    }
     return { name, cells, isSlow: cells.some((text) => text.endsWith('!')) };
   });
   const slow = rows.filter(({ isSlow }) => isSlow);
   console.log('   first  again   first  again, slowed four times');
-  console.log(
-    `   ${TARGETS.flatMap(([, ...targets]) => targets.map((target) => `≤ ${target}`.padStart(5))).join('  ')}   ms`,
-  );
+  const targets = TARGETS.flatMap(({ first, again }) => [first, again]);
+  console.log(`   ${targets.map((target) => `≤ ${target}`.padStart(5)).join('  ')}   ms`);
   for (const { name, cells } of [...slow, ...rows.filter((row) => !row.isSlow)]) {
     console.log(`  ${cells.join(' ')}   ${name}`);
   }
@@ -43,21 +47,19 @@ export async function report() {
   }
 }
 
-async function bestTimes(
-  browser: TestBrowser,
-  routes: PageRoute[],
-  [cpuSlowdown, ...targets]: (typeof TARGETS)[number],
-) {
-  const best = new Map<string, Times>();
+async function bestTimes(browser: TestBrowser, routes: PageRoute[], targets: Targets) {
+  const best = new Map<string, PageTimes>();
   let wanted = flattenRoutes(routes);
   for (let tries = 0; tries < TRIES && wanted.length; tries++) {
-    const times = await timePages(browser, routes, new Set(wanted), cpuSlowdown);
+    const times = await timePages(browser, routes, new Set(wanted), targets.cpuSlowdown);
     for (const [{ name }, taken] of times) {
-      const before = best.get(name) ?? [Infinity, Infinity];
-      best.set(name, [Math.min(before[0], taken[0]), Math.min(before[1], taken[1])]);
+      const before = best.get(name) ?? taken;
+      best.set(name, { first: Math.min(before.first, taken.first), again: Math.min(before.again, taken.again) });
     }
-    const isFastEnough = ({ name }: PageRoute) => best.get(name)?.every((ms, i) => ms <= targets[i]);
-    wanted = wanted.filter((route) => !isFastEnough(route));
+    wanted = wanted.filter(({ name }) => {
+      const reached = best.get(name);
+      return !reached || reached.first > targets.first || reached.again > targets.again;
+    });
   }
   return best;
 }

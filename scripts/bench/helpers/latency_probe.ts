@@ -11,17 +11,26 @@ const headers = { Authorization: `Bearer ${token}`, Connection: 'close' }; // as
 const scheduleFile = `/proc/${server}/schedstat`; // Linux only
 const serverCpuTime = () =>
   existsSync(scheduleFile) ? Number(readFileSync(scheduleFile, 'utf8').split(' ')[0]) / 1e6 : Number.NaN;
-let maxima = [0, 0];
+
+export interface Latency {
+  /** Milliseconds. */
+  wallClock: number;
+  /** Milliseconds of CPU time. */
+  server: number;
+}
+
+let max: Latency = { wallClock: 0, server: 0 };
 
 process.on('message', () => {
-  process.send?.(maxima);
-  maxima = [0, 0];
+  process.send?.(max);
+  max = { wallClock: 0, server: 0 };
 });
 
 for (;;) {
-  const start = [performance.now(), serverCpuTime()];
+  const start = performance.now();
+  const cpuTimeAtStart = serverCpuTime();
   await (await fetch(url, { headers })).text();
-  const durations = [performance.now() - start[0], serverCpuTime() - start[1]];
-  maxima = maxima.map((max, index) => Math.max(max, durations[index]));
+  max.wallClock = Math.max(max.wallClock, performance.now() - start);
+  max.server = Math.max(max.server, serverCpuTime() - cpuTimeAtStart);
   await pause(2);
 }

@@ -4,7 +4,10 @@ import { PHONE, type TestBrowser } from '../../test_kit/test_browser';
 import { type PageRoute, SAMPLE_PREFERENCES } from './page_routes';
 
 /** Milliseconds from the click until the page is painted with its content, for its first and its second opening. */
-export type Times = [first: number, again: number];
+export interface PageTimes {
+  first: number;
+  again: number;
+}
 
 /**
  * Measures the `wanted` pages in a new window with a throttled CPU. Opens other pages only on the way to them. If a page
@@ -17,7 +20,7 @@ export async function timePages(
   cpuSlowdown: number,
 ) {
   const page = await openThrottledPage(browser, cpuSlowdown);
-  const times = new Map<PageRoute, Times>();
+  const times = new Map<PageRoute, PageTimes>();
 
   async function visit(route: PageRoute) {
     const isWanted = wanted.has(route);
@@ -61,7 +64,7 @@ export async function openThrottledPage(browser: TestBrowser, cpuSlowdown: numbe
   return page;
 }
 
-const open = (page: Page, { clicks }: PageRoute, twice: boolean): Promise<Times> =>
+const open = (page: Page, { clicks }: PageRoute, twice: boolean): Promise<PageTimes> =>
   page.evaluate(
     async ([names, twice]) => {
       const open = async () => {
@@ -69,9 +72,9 @@ const open = (page: Page, { clicks }: PageRoute, twice: boolean): Promise<Times>
         return window.pageDriver.open(names.at(-1)!);
       };
       const first = await open();
-      if (!twice) return [first, first];
+      if (!twice) return { first, again: first };
       await window.pageDriver.back();
-      return [first, await open()];
+      return { first, again: await open() };
     },
     [clicks, twice] as const,
   );
