@@ -132,18 +132,20 @@ function starChart() {
   const positions = new Map(
     stars.map(([hip, ascension, declination]) => [hip, pointAt(ascension / 360, radiusOf(declination))]),
   );
-  const positionsOf = (hips: number[]) =>
-    hips.flatMap((hip) => [positions.get(hip) ?? []]).filter((place) => place.length);
-  const figure = (hips: number[]) => `<path d="M${positionsOf(hips).join('L')}" stroke-width="2" opacity=".9"/>`;
+  const figure = (hips: number[]) => {
+    const points = hips.map((hip) => positions.get(hip)).filter((point) => point !== undefined);
+    return `<path d="M${points.join('L')}" stroke-width="2" opacity=".9"/>`;
+  };
   const points = stars
     .filter(([, , declination]) => declination > -55)
     .map(([hip, , , magnitude]) => {
       const [x, y] = positions.get(hip)!;
       return `<circle cx="${x}" cy="${y}" r="${Math.max(0.9, 4.6 - magnitude * 0.75)}" fill="#fff6dc" stroke="none"/>`;
     });
-  const mansions = MANSION_STARS.map((hip) => stars.find(([one]) => one === hip)).flatMap((star) =>
-    star ? [ray(star[1] / 360, radiusOf(55), 366, 'opacity=".28"')] : [],
-  );
+  const mansionStars = MANSION_STARS.map((hip) => stars.find(([number]) => number === hip));
+  const mansions = mansionStars
+    .filter((star) => star !== undefined)
+    .map(([, ascension]) => ray(ascension / 360, radiusOf(55), 366, 'opacity=".28"'));
   const tilt = radiusOf(66.56);
   return [
     `<path d="M${milkyWay(radiusOf).join('L')}" stroke="#b9c8ff" stroke-width="46" opacity=".2" filter="url(#soft)" clip-path="url(#sky)"/>`,
@@ -158,7 +160,10 @@ function starChart() {
 
 /** Returns the center line of the Milky Way from its northern to its southern end. */
 function milkyWay(radiusOf: (declination: number) => number) {
-  const [poleAscension, poleDeclination, node] = [192.86, 27.13, 122.93].map((degrees) => (degrees / 360) * TURN);
+  const radians = (degrees: number) => (degrees / 360) * TURN;
+  const poleAscension = radians(192.86);
+  const poleDeclination = radians(27.13);
+  const node = radians(122.93);
   return Array.from({ length: 181 }, (_, i) => {
     const along = node - (i / 180) * TURN;
     const declination = Math.asin(Math.cos(poleDeclination) * Math.cos(along));
