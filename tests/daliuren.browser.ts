@@ -112,9 +112,10 @@ test('turns the heaven plate of the 六壬式盘 until the general is above the 
       .getByText(branch, { exact: true })
       .nth(plate === 'earth' ? 0 : 1)
       .evaluate((text) => {
-        const [one, all] = [text, text.closest('svg')!].map((element) => element.getBoundingClientRect());
-        const x = one.x + one.width / 2 - all.x - all.width / 2;
-        const y = one.y + one.height / 2 - all.y - all.height / 2;
+        const label = text.getBoundingClientRect();
+        const wheel = text.closest('svg')!.getBoundingClientRect();
+        const x = label.x + label.width / 2 - wheel.x - wheel.width / 2;
+        const y = label.y + label.height / 2 - wheel.y - wheel.height / 2;
         return Math.round((Math.atan2(y, x) * 6) / Math.PI);
       });
   await expect.poll(() => directionOf('丑', 'heaven')).toBe(await directionOf('午', 'earth'));

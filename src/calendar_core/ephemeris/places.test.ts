@@ -20,7 +20,8 @@ const flags = { trueNodes: 1, trueApogee: 0 };
 const days = (text: string) => LocalDateTime.parse(text).julianDay - 2451545;
 const ttOfUt = (text: string) => days(text) + yearCorrectionDays(days(text));
 const arcseconds = (a: SphericalPosition, b: SphericalPosition) => {
-  const [p, q] = [a, b].map((place) => sphericalToRectangular({ ...place, distance: 1 }));
+  const p = sphericalToRectangular({ ...a, distance: 1 });
+  const q = sphericalToRectangular({ ...b, distance: 1 });
   return toDegrees(2 * Math.asin(Math.hypot(p.x - q.x, p.y - q.y, p.z - q.z) / 2)) * 3600;
 };
 
@@ -56,7 +57,9 @@ test.each([
 
 test('puts Mars nearest to the Earth in 2003 and Jupiter next to Saturn in 2020', () => {
   expect(planetApparent(MARS, 1, ttOfUt('2003-08-27 09:51')).distance).toBeCloseTo(0.3727193, 5);
-  const [jupiter, saturn] = [JUPITER, SATURN].map((planet) => planetApparent(planet, 1, ttOfUt('2020-12-21 18:20')));
+  const conjunction = ttOfUt('2020-12-21 18:20');
+  const jupiter = planetApparent(JUPITER, 1, conjunction);
+  const saturn = planetApparent(SATURN, 1, conjunction);
   expect(toDegrees(jupiter.longitude)).toBeCloseTo(300.48, 1);
   expect(Math.abs(jupiter.longitude - saturn.longitude)).toBeLessThan(toRadians(1 / 60));
   expect(arcseconds(jupiter, saturn) / 60).toBeCloseTo(6.1, 1);
@@ -123,7 +126,8 @@ test('sees the Moon lower from the surface of the Earth than from its center, bu
   const tt = ttOfUt('2024-06-22 12:00');
   const moon = moonApparent(1, tt);
   for (const latitude of [20, 30, 50]) {
-    const [near, far] = [moon, { ...moon, distance: 1e9 }].map((place) => toBodyPlace(place, tt, latitude, 116.4));
+    const near = toBodyPlace(moon, tt, latitude, 116.4);
+    const far = toBodyPlace({ ...moon, distance: 1e9 }, tt, latitude, 116.4);
     expect(near.azimuth).toBeCloseTo(far.azimuth, 1);
   }
 });
@@ -140,8 +144,8 @@ test('puts the ascendant on the eastern horizon at every hour and latitude of Ch
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
       const { ascendant } = ascendantMidheavenOf(1, tt, latitude, 122);
       const place = toBodyPlace({ longitude: toRadians(ascendant), latitude: 0, distance: 100 }, tt, latitude, 122);
-      const [azimuth, declination] = [place.azimuth, place.declination].map(toRadians);
-      expect(Math.cos(azimuth) * Math.cos(toRadians(latitude))).toBeCloseTo(Math.sin(declination), 4);
+      const north = Math.cos(toRadians(place.azimuth)) * Math.cos(toRadians(latitude));
+      expect(north).toBeCloseTo(Math.sin(toRadians(place.declination)), 4);
       expect(place.azimuth).toBeGreaterThan(40);
       expect(place.azimuth).toBeLessThan(140);
     }

@@ -12,9 +12,8 @@ test("changing the device's rules doesn't affect a saved chart, nor does another
   const own = settingsOf(device);
   own.set('bazi_zishi_mode', 'early');
   const rules = JSON.parse(JSON.stringify(currentRules(method, device)));
-  const [saved, post] = [false, true].map((isForeign) =>
-    settingsOf(createChartSettings(rules, method, isForeign, device)),
-  );
+  const saved = settingsOf(createChartSettings(rules, method, false, device));
+  const post = settingsOf(createChartSettings(rules, method, true, device));
   const dayRules = () => [saved, post, own].map((settings) => settings.choice('bazi_zishi_mode'));
   own.set('bazi_zishi_mode', 'late');
   expect(dayRules()).toEqual(['early', 'early', 'late']);

@@ -86,9 +86,9 @@ test.each([
   'flies the stars of %s by %s, each %i palaces after the previous one',
   (selectedJuShu, feiGongMethod, steps) => {
     const options = { panType: '飞盘', definitionMethod: '自选局数', selectedJuShu, feiGongMethod } as const;
-    const [first, second] = ['天蓬', '天芮'].map((star) =>
-      palaceWith(cast('2024-12-26 12:00', options), 'jiuXing', star),
-    );
+    const chart = cast('2024-12-26 12:00', options);
+    const first = palaceWith(chart, 'jiuXing', '天蓬');
+    const second = palaceWith(chart, 'jiuXing', '天芮');
     expect((second.gong - first.gong + 9) % 9).toBe(steps);
   },
 );

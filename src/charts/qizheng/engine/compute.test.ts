@@ -37,7 +37,8 @@ const BY_OWN_TABLES: Partial<QizhengSettings> = {
 
 test('places the conjunction of Jupiter and Saturn in December 2020 in the first degree of 子', () => {
   const map = mapOf('2020-12-22 02:20', BY_THE_STARS);
-  const [jupiter, saturn] = ['木', '土'].map((body) => placeOf(map, body));
+  const jupiter = placeOf(map, '木');
+  const saturn = placeOf(map, '土');
   expect([jupiter[2], saturn[2]]).toEqual(['子', '子']);
   expect(Number(jupiter[3])).toBeCloseTo(0.49, 2);
   expect(Number(saturn[3])).toBeCloseTo(0.49, 2);
@@ -105,9 +106,8 @@ test.each([
 });
 
 test('applies true solar time to the pillars, but not to the sky', () => {
-  const [clock, solar] = [false, true].map((useTrueSolarTime) =>
-    mapOf('2024-05-11 00:30', {}, { useTrueSolarTime, longitude: 87.6 }),
-  );
+  const clock = mapOf('2024-05-11 00:30', {}, { useTrueSolarTime: false, longitude: 87.6 });
+  const solar = mapOf('2024-05-11 00:30', {}, { useTrueSolarTime: true, longitude: 87.6 });
   expect(solar.xingdu).toEqual(clock.xingdu);
   expect(solar.shangS).toEqual(clock.shangS);
   expect(solar.nongli[3]).toBe('初三');
@@ -133,7 +133,8 @@ test.each<[string, Partial<QizhengSettings>, string]>([
 test('counts luck periods forward for a man of a yang year and backward for a woman', () => {
   // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days past.
   const birth = '2024-03-26 15:02';
-  const [man, woman] = ['男', '女'].map((gender) => mapOf(birth, {}, { gender }).dayun);
+  const man = mapOf(birth, {}, { gender: '男' }).dayun;
+  const woman = mapOf(birth, {}, { gender: '女' }).dayun;
   const decadesOf = ({ dayun }: typeof man) =>
     dayun.slice(0, 2).map(({ ganzhi, nian, sui }) => `${ganzhi}${nian} ${sui}岁`);
   expect(man.qiyun).toMatch(/^3年0个月0天/);

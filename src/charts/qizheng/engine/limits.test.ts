@@ -11,12 +11,15 @@ const SYSTEM = {
   mansionShift: 8,
 };
 
+function datedMoment(date: string) {
+  const moment = LocalDateTime.parse(`${date} 08:30`);
+  const pillars = chartPillars(moment, { splitZiHour: false, qiMethod: 0 });
+  return { moment, lunar: chartLunarDate(moment), pillars };
+}
+
 function limitsOf(life: string, settings: SettingChanges, sun: number, birth: string, second: string) {
-  const [birthMoment, secondMoment] = [birth, second].map((date) => {
-    const moment = LocalDateTime.parse(`${date} 08:30`);
-    const pillars = chartPillars(moment, { splitZiHour: false, qiMethod: 0 });
-    return { moment, lunar: chartLunarDate(moment), pillars };
-  });
+  const birthMoment = datedMoment(birth);
+  const secondMoment = datedMoment(second);
   const facts = { settings: { ...DEFAULT_QIZHENG_SETTINGS, ...settings }, system: SYSTEM, bodyDegrees: [sun] };
   const lifePalace = { palace: life[0], palaceDegree: Number(life.slice(1)) };
   return computeChartLimits(facts as never, lifePalace as never, birthMoment, secondMoment);

@@ -37,7 +37,8 @@ async function openWheel(theme: QizhengSettings['theme'], hidden: readonly strin
   gestures.wheel.current = wheel as unknown as HTMLDivElement;
   gestures.start();
   const fire = (type: string, radius: number, angle: number, more = {}) => {
-    const [x, y] = [Math.cos, Math.sin].map((part) => (WHEEL_SIZE / 2 + radius * part(toRadians(angle))) / 2);
+    const x = (WHEEL_SIZE / 2 + radius * Math.cos(toRadians(angle))) / 2;
+    const y = (WHEEL_SIZE / 2 + radius * Math.sin(toRadians(angle))) / 2;
     const event = new Event(type, { cancelable: true });
     wheel.dispatchEvent(
       Object.assign(event, { clientX: 10 + x, clientY: 20 + y, isPrimary: true, button: 0, ...more }),
