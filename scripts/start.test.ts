@@ -108,10 +108,13 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
   expect(await run('seed')).toContain('Added 40 people');
   expect(await run('take-down', 'sample-0')).toContain('with 1 files');
   expect(await run('seed')).toContain('The samples already exist');
-  const id = /comment-(\d+)/.exec(await run('take-down', '时辰'))![1];
+  const database = new Sqlite(join(folder, 'lumivar.db'));
+  database.exec(`UPDATE comments SET content = '时辰' || char(10) || 'other-post' WHERE content LIKE '%时辰%'`);
+  const found = await run('take-down', '时辰');
+  expect(found).not.toMatch(/^other-post/m);
+  const id = /comment-(\d+)/.exec(found)![1];
   expect(await run('take-down', `comment-${id}`)).toContain('Removed');
 
-  const database = new Sqlite(join(folder, 'lumivar.db'));
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
   expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);
   expect(count(`files WHERE document_id = 'sample-0'`)).toBe(0);
