@@ -28,7 +28,7 @@ export function accountRoutes(services: Services) {
   /** Creates an account. If the number had one before, its rate limits carry over. */
   async function register(phone: string, password?: string) {
     const user = await users.create(phone, password);
-    await rateLimiter.transfer(`former ${phone}`, user.id);
+    await rateLimiter.copyCounts(`former ${phone}`, user.id);
     return user;
   }
 
@@ -125,7 +125,7 @@ export function accountRoutes(services: Services) {
     const { id, phone } = (await auth.requireSession(c)).user;
     if (c.req.param('id') !== String(id)) throw new ApiError(403, '没有权限执行此操作');
     await rateLimiter.tryConsume('deleteAccount', request);
-    await rateLimiter.transfer(id, `former ${phone}`);
+    await rateLimiter.copyCounts(id, `former ${phone}`);
     await deleteUser(database, id);
     return c.json(response);
   });
