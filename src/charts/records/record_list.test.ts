@@ -30,7 +30,7 @@ test('finds saved charts by the text of their cards, by method and by group', as
   list.setFilter({ group: '朋友' });
   expect(shown()).toEqual(['BaZhai']);
   list.setFilter({});
-  for (const query of ['2024年05月01日', '2025-01-01', '七政', '2025年01月01日', '2025-01 七政 ']) {
+  for (const query of ['2024年05月01日', '2025-01-01', '七政', '2025年1月1日', '2025-01 七政 ']) {
     list.setSearch(query);
     expect(shown()).toEqual(['QiZhengSiYu']);
   }
