@@ -1,7 +1,7 @@
 import { deleteComment } from '../server/content/comments';
 import { deleteFiles } from '../server/content/file_storage';
 import { searchPosts } from '../server/content/search_index';
-import { type Database, openDatabase } from '../server/database';
+import { type Database, openDatabase } from '../server/database/database';
 import { deletePostInteractions } from '../server/deletion';
 import { readSettings } from '../server/settings';
 

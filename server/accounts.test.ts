@@ -10,7 +10,7 @@ import { TrustedDevices } from './backend/trusted_devices';
 import type { User } from './backend/users';
 import { readWechatUser } from './backend/wechat';
 import { builtInBackend } from './built_in_backend';
-import { openDatabase } from './database';
+import { openDatabase } from './database/database';
 import { createServices } from './services';
 import { ISO_TIME, pngClaimingSize, startTestBackend } from './test_server';
 

@@ -17,7 +17,7 @@ import { writeChunks } from './content/file_storage';
 import { parseDocument, serializeForStorage, storePost } from './content/publish';
 import { contentFileRoutes } from './content/routes';
 import { searchPosts } from './content/search_index';
-import { openDatabase } from './database';
+import { openDatabase } from './database/database';
 import { countNewConnection, FairQueue } from './fair_queue';
 import { dropSlowReaders } from './flood_protection';
 import { stripTextChunks } from './image_chunks';

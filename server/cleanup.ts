@@ -1,9 +1,9 @@
 import { sql } from 'kysely';
-import { deleteInBatches } from './batched_writes';
 import { now } from './clock';
 import { deleteExpiredFile } from './content/file_storage';
 import { reindexRenamedAuthors } from './content/reindex';
-import type { Database } from './database';
+import { deleteInBatches } from './database/batched_writes';
+import type { Database } from './database/database';
 import { purgeComments, resumeUserDeletions } from './deletion';
 import { SMS_CODE_RULES } from './limits';
 import { describeError, log } from './log';

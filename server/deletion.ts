@@ -1,9 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
-import { BATCH_SIZE, deleteInBatches } from './batched_writes';
 import { deleteLikesAndReplies } from './content/comment_score';
 import { deleteFiles } from './content/file_storage';
-import type { Database } from './database';
+import { BATCH_SIZE, deleteInBatches } from './database/batched_writes';
+import type { Database } from './database/database';
 import { describeError, log } from './log';
 
 const MAX_WAIT_MS = 10_000;

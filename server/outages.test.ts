@@ -11,7 +11,7 @@ import { expect, test, vi } from 'vitest';
 import { copyToPostgres } from '../scripts/copy_to_postgres';
 import { startPostgres } from '../scripts/postgres.mjs';
 import { now } from './clock';
-import { openDatabase } from './database';
+import { openDatabase } from './database/database';
 import { createPostgresDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);

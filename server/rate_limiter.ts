@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { sql } from 'kysely';
 import { now } from './clock';
-import type { Database } from './database';
+import type { Database } from './database/database';
 import { ApiError } from './http';
 import { CLOCK_SKEW_MS, type LimitedAction, networkOf, RATE_LIMITS, type RateLimitSubject } from './limits';
 

@@ -3,7 +3,7 @@ import { createAdaptorServer, type HttpBindings, type ServerType } from '@hono/n
 import { createApplication } from './application';
 import { startCleanup } from './cleanup';
 import { publishFirstPosts } from './content/first_posts';
-import { openDatabase } from './database';
+import { openDatabase } from './database/database';
 import { countNewConnection } from './fair_queue';
 import { dropSlowReaders, waitForPreviousResponse } from './flood_protection';
 import { type Settings, StartupError } from './settings';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
 import { ERROR_CODES } from '../../src/app/net/error_codes';
 import { now } from '../clock';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { ApiError } from '../http';
 
 const CAPTCHA_TTL_MS = 5 * 60_000;

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { type Database, openDatabase } from '../database';
+import { type Database, openDatabase } from '../database/database';
 import { Sessions } from './sessions';
 import { Users } from './users';
 

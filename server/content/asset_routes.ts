@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { toReadableStream } from '../readable_stream';
 import { assetPath } from './file_references';
 import { readChunks } from './file_storage';

@@ -1,5 +1,5 @@
 import type { PostDocument } from '../../src/documents/post_document';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images';
 import { describeError, log } from '../log';
 import { assetPath, fileUrl, pathOfUrl } from './file_references';

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { now } from '../clock';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { ApiError, parseId } from '../http';
 import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';

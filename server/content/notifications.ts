@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { sql } from 'kysely';
-import { updateInBatches } from '../batched_writes';
 import { now } from '../clock';
+import { updateInBatches } from '../database/batched_writes';
 import { parseId } from '../http';
 import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';

@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { sql } from 'kysely';
 import { compressJson } from '../compress_json';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { FairQueue } from '../fair_queue';
 import { ApiError, limitBody, toServerError } from '../http';
 import { limitLargeBodies } from '../large_bodies';
