@@ -6,9 +6,9 @@ import { carouselFileRoutes } from './backend/carousel';
 import { productPage } from './backend/shop';
 import { builtInBackend } from './built_in_backend';
 import { chatProxy } from './chat_proxy';
-import { limitConcurrency } from './concurrency_limit';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './forward';
+import { limitConcurrency } from './limits/concurrency_limit';
 import { createServices, type ServerContext } from './services';
 import { staticFiles } from './static_files';
 

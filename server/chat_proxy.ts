@@ -12,9 +12,9 @@ import { isObject, type JsonObject, requireObject } from '../src/app/json';
 import { ApiResponse } from '../src/app/net/api_response';
 import { answerToEventStream, relayAnswer } from './answer_stream';
 import { ApiError, limitBody, readBody, toServerError } from './http';
-import { limitLargeBodies } from './large_bodies';
+import { limitLargeBodies } from './limits/large_bodies';
+import type { RateLimiter } from './limits/rate_limiter';
 import { describeError, log } from './log';
-import type { RateLimiter } from './rate_limiter';
 import type { ChatService } from './settings';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart

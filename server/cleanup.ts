@@ -5,7 +5,7 @@ import { reindexRenamedAuthors } from './content/reindex';
 import { deleteInBatches } from './database/batched_writes';
 import type { Database } from './database/database';
 import { purgeComments, resumeUserDeletions } from './deletion';
-import { SMS_CODE_RULES } from './limits';
+import { SMS_CODE_RULES } from './limits/limits';
 import { describeError, log } from './log';
 
 const MINUTE = 60_000;

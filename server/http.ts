@@ -2,7 +2,7 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { routePath } from 'hono/route';
 import { isObject, type JsonObject } from '../src/app/json';
-import { yieldToRequests } from './fair_queue';
+import { yieldToRequests } from './limits/fair_queue';
 import { describeError, log } from './log';
 import { isCheapToParse, parseJson } from './safe_json';
 

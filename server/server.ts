@@ -4,8 +4,8 @@ import { createApplication } from './application';
 import { startCleanup } from './cleanup';
 import { publishFirstPosts } from './content/first_posts';
 import { openDatabase } from './database/database';
-import { countNewConnection } from './fair_queue';
-import { dropSlowReaders, waitForPreviousResponse } from './flood_protection';
+import { countNewConnection } from './limits/fair_queue';
+import { dropSlowReaders, waitForPreviousResponse } from './limits/flood_protection';
 import { type Settings, StartupError } from './settings';
 
 export interface RunningServer {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { openTestDatabase } from '../test_server';
 import { RateLimiter } from './rate_limiter';
-import { openTestDatabase } from './test_server';
 
 test('never rejects a user who stays below the limit, however long, and rejects others for a whole minute', async () => {
   let now = 0;
