@@ -11,7 +11,8 @@ import {
 import { isObject, type JsonObject, requireObject } from '../src/app/json';
 import { ApiResponse } from '../src/app/net/api_response';
 import { answerToEventStream, relayAnswer } from './answer_stream';
-import { ApiError, limitBody, readBody, toServerError } from './http';
+import { ApiError, toServerError } from './errors';
+import { limitBody, readBody } from './http/requests';
 import { limitLargeBodies } from './limits/large_bodies';
 import type { RateLimiter } from './limits/rate_limiter';
 import { describeError, log } from './log';

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { ApiError } from './http';
+import { ApiError } from './errors';
 import { countChunks, isAnimatedPng, stripTextChunks } from './image_chunks';
 import { FairQueue } from './limits/fair_queue';
 

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { sql } from 'kysely';
 import { now } from '../clock';
 import { updateInBatches } from '../database/batched_writes';
-import { parseId } from '../http';
+import { parseId } from '../http/requests';
 import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';
 import { isFollowing } from './follows';

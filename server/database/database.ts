@@ -4,7 +4,7 @@ import type Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, sql, type Transaction } from 'kysely';
 import pg from 'pg';
 import { setDatabaseTime } from '../clock';
-import { ApiError, DISK_FULL_MESSAGE } from '../http';
+import { ApiError, DISK_FULL_MESSAGE } from '../errors';
 import { KeyedSemaphore } from '../limits/concurrency_limit';
 import { describeError, log } from '../log';
 import { type Settings, StartupError } from '../settings';

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { sql } from 'kysely';
 import { now } from '../clock';
 import type { Database } from '../database/database';
-import { ApiError } from '../http';
+import { ApiError } from '../errors';
 import { CLOCK_SKEW_MS, type LimitedAction, networkOf, RATE_LIMITS, type RateLimitSubject } from './limits';
 
 const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
