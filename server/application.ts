@@ -7,10 +7,10 @@ import { productPage } from './backend/shop';
 import { builtInBackend } from './built_in_backend';
 import { chatProxy } from './chat_proxy';
 import { contentFileRoutes } from './content/routes';
-import { createForwarder } from './forward';
+import { createForwarder } from './http/forward';
+import { staticFiles } from './http/static_files';
 import { limitConcurrency } from './limits/concurrency_limit';
 import { createServices, type ServerContext } from './services';
-import { staticFiles } from './static_files';
 
 /**
  * Creates the routes of the server, matched in this order: the AI consultant; the back end, either forwarded to the

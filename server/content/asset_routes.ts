@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Database } from '../database/database';
-import { toReadableStream } from '../readable_stream';
+import { toReadableStream } from '../http/readable_stream';
 import { assetPath } from './file_references';
 import { readChunks } from './file_storage';
 

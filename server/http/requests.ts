@@ -3,7 +3,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { isObject, type JsonObject } from '../../src/app/json';
 import { ApiError } from '../errors';
 import { yieldToRequests } from '../limits/fair_queue';
-import { isCheapToParse, parseJson } from '../safe_json';
+import { isCheapToParse, parseJson } from './safe_json';
 
 /** Enough for everything except texts, files and conversations. */
 const MAX_BODY_BYTES = 64_000;

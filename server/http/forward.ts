@@ -1,9 +1,9 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
-import { remoteAddressOf } from './backend/authentication';
-import { describeError, log } from './log';
+import { describeError, log } from '../log';
 import { toReadableStream } from './readable_stream';
+import { remoteAddressOf } from './remote_address';
 
 /** Creates handlers that forward requests to other hosts, with the address of the client, by which they limit rates. */
 export function createForwarder(behindProxy?: boolean) {

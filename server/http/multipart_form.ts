@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyHeaders } from '@fastify/busboy';
-import { ApiError } from './errors';
+import { ApiError } from '../errors';
 
 /** Each part takes some work, and thousands would keep other requests waiting. */
 const MAX_PARTS = 20;
