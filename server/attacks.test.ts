@@ -17,8 +17,8 @@ import { parseDocument, serializeForStorage, storePost } from './content/publish
 import { contentFileRoutes } from './content/routes';
 import { searchPosts } from './content/search_index';
 import { openDatabase } from './database/database';
-import { stripTextChunks } from './image_chunks';
-import { createAvatar, validateImage } from './images';
+import { stripTextChunks } from './images/image_chunks';
+import { createAvatar, validateImage } from './images/images';
 import { limitConcurrency } from './limits/concurrency_limit';
 import { countNewConnection, FairQueue } from './limits/fair_queue';
 import { dropSlowReaders } from './limits/flood_protection';

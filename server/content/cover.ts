@@ -1,6 +1,6 @@
 import type { PostDocument } from '../../src/documents/post_document';
 import type { Database } from '../database/database';
-import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images';
+import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images/images';
 import { describeError, log } from '../log';
 import { assetPath, fileUrl, pathOfUrl } from './file_references';
 import { readWholeFile, storeFile } from './file_storage';

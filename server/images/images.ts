@@ -1,7 +1,7 @@
 import sharp from 'sharp';
-import { ApiError } from './errors';
+import { ApiError } from '../errors';
+import { FairQueue } from '../limits/fair_queue';
 import { countChunks, isAnimatedPng, stripTextChunks } from './image_chunks';
-import { FairQueue } from './limits/fair_queue';
 
 sharp.concurrency(1); // otherwise one image takes every processor
 // Formats that describe a drawing can take hours to render.
