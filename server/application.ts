@@ -5,7 +5,7 @@ import { avatarFileRoutes } from './backend/avatars';
 import { carouselFileRoutes } from './backend/carousel';
 import { productPage } from './backend/shop';
 import { builtInBackend } from './built_in_backend';
-import { chatProxy } from './chat_proxy';
+import { chatProxy } from './chat/chat_proxy';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './http/forward';
 import { staticFiles } from './http/static_files';

@@ -5,9 +5,9 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import OpenAI from 'openai';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { readSettings } from '../settings';
+import { startTestBackend } from '../test_server';
 import { answerEvent, type ChatQuestion, type MockChat, sendAnswer, startMockChat, startStream } from './mock_chat';
-import { readSettings } from './settings';
-import { startTestBackend } from './test_server';
 
 let chat: MockChat;
 let backend: Awaited<ReturnType<typeof startTestBackend>>;

@@ -7,16 +7,16 @@ import {
   CompletionStreamDecoder,
   SERVICE_BUSY,
   serviceErrorText,
-} from '../src/ai/completion_stream';
-import { isObject, type JsonObject, requireObject } from '../src/app/json';
-import { ApiResponse } from '../src/app/net/api_response';
+} from '../../src/ai/completion_stream';
+import { isObject, type JsonObject, requireObject } from '../../src/app/json';
+import { ApiResponse } from '../../src/app/net/api_response';
+import { ApiError, toServerError } from '../errors';
+import { limitBody, readBody } from '../http/requests';
+import { limitLargeBodies } from '../limits/large_bodies';
+import type { RateLimiter } from '../limits/rate_limiter';
+import { describeError, log } from '../log';
+import type { ChatService } from '../settings';
 import { answerToEventStream, relayAnswer } from './answer_stream';
-import { ApiError, toServerError } from './errors';
-import { limitBody, readBody } from './http/requests';
-import { limitLargeBodies } from './limits/large_bodies';
-import type { RateLimiter } from './limits/rate_limiter';
-import { describeError, log } from './log';
-import type { ChatService } from './settings';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
