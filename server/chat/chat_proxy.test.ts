@@ -6,7 +6,7 @@ import { runInNewContext } from 'node:vm';
 import OpenAI from 'openai';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { readSettings } from '../settings';
-import { startTestBackend } from '../test_server';
+import { startTestBackend } from '../tests/test_server';
 import { answerEvent, type ChatQuestion, type MockChat, sendAnswer, startMockChat, startStream } from './mock_chat';
 
 let chat: MockChat;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestDatabase } from '../test_server';
+import { openTestDatabase } from '../tests/test_server';
 import { RateLimiter } from './rate_limiter';
 
 test('never rejects a user who stays below the limit, however long, and rejects others for a whole minute', async () => {

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startTestBackend } from '../../../server/test_server';
+import { startTestBackend } from '../../../server/tests/test_server';
 import { config } from '../../app/config';
 import { ApiException } from '../../app/net/api_response';
 import { RETRY_DELAYS_MS } from '../../app/net/retry';
