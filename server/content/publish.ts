@@ -1,6 +1,6 @@
 import type { Transaction } from 'kysely';
 import type { JsonObject } from '../../src/app/json';
-import { firstCharacters } from '../../src/app/ui/truncate';
+import { firstCharacters } from '../../src/app/truncate';
 import { excerptOf } from '../../src/community/content/excerpt';
 import { isTextBlock, type PostBlock, plainText } from '../../src/documents/blocks';
 import { MAX_TITLE_LENGTH, sizeError, wordLengthError } from '../../src/documents/document_limits';

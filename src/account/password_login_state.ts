@@ -1,11 +1,11 @@
 import type { JsonObject } from '../app/json';
+import { Lifetime } from '../app/lifetime';
 import { ApiException } from '../app/net/api_response';
 import { ERROR_CODES } from '../app/net/error_codes';
 import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { completeLogin } from '../app/shell/session_flow';
-import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import { checkPasswordStrength, loginPasswordError } from './form_validation';
 import { LoginConsent } from './login_consent';

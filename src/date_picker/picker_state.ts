@@ -1,5 +1,5 @@
+import { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
-import { Lifetime } from '../app/ui/lifetime';
 import { MAX_DAY_NUMBER, MAX_YEAR, SolarDate, SolarMonth } from '../calendar_core/core/civil';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';

@@ -1,10 +1,10 @@
 import { runInAction } from 'mobx';
+import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
 import { confirmLeaveForm } from '../app/shell/save_prompt';
 import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { storageErrorText } from '../app/stores/storage_quota';
-import { Lifetime } from '../app/ui/lifetime';
 import { showSavedLocallyToast } from '../app/ui/show_saved_locally_toast';
 import { ToastService } from '../app/ui/toast';
 import { ALL_PEOPLE_GROUP, type BirthRecordStore, birthRecords } from './birth_records';

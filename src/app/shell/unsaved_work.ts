@@ -1,10 +1,10 @@
 import { autorun, untracked } from 'mobx';
+import type { Lifetime } from '../lifetime';
 import { log } from '../log';
 import { heldLocks, holdLock } from '../platform/tab_locks';
 import { findLocalMediaUrls, localMedia } from '../stores/local_media';
 import { preferences } from '../stores/preferences';
 import { session } from '../stores/session_store';
-import type { Lifetime } from '../ui/lifetime';
 import { ToastService } from '../ui/toast';
 
 /** Whether closing the tab now would lose something. Dispatches the event that browsers send before they close it. */

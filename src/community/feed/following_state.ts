@@ -1,10 +1,10 @@
 import { reaction, runInAction, when } from 'mobx';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { AsyncResource } from '../../app/net/async_resource';
 import { showErrorMessage } from '../../app/net/error_text';
 import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
-import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
 import { deletedPosts } from '../content/deleted_posts';
 import { FollowService, followChanges } from '../content/follow_service';

@@ -1,4 +1,5 @@
 import { runInAction } from 'mobx';
+import type { Lifetime } from '../../app/lifetime';
 import { isNotFoundError } from '../../app/net/api_response';
 import { AsyncResource } from '../../app/net/async_resource';
 import { showErrorMessage } from '../../app/net/error_text';
@@ -7,7 +8,6 @@ import { isConnectionLost, RETRY_DELAYS_MS } from '../../app/net/retry';
 import { observe } from '../../app/observe';
 import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
 import { session } from '../../app/stores/session_store';
-import type { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { CommentRecord } from '../content/comment';
 import { ContentService } from '../content/content_service';

@@ -1,12 +1,12 @@
 import { runInAction } from 'mobx';
 import { isObject, type JsonObject } from '../../app/json';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { ApiException } from '../../app/net/api_response';
 import { showErrorMessage } from '../../app/net/error_text';
 import { withRetry } from '../../app/net/retry';
 import { observe } from '../../app/observe';
 import type { SavePromptResult } from '../../app/shell/save_prompt';
-import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { sizeError, titleError } from '../../documents/document_limits';

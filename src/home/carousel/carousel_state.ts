@@ -1,10 +1,10 @@
 import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject } from '../../app/json';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { withRetry } from '../../app/net/retry';
 import { observe } from '../../app/observe';
-import { Lifetime } from '../../app/ui/lifetime';
 
 export interface Slide {
   imageUrl: string;
