@@ -130,8 +130,8 @@ async function forwardQuestion(
     await reportFailure(`does not respond: ${describeError(error)}`);
     throw new ApiError(502, 'AI 服务暂时无法连接，请稍后再试');
   });
-  const isStream = response.ok && question.stream === true && !/json/.test(response.headers.get('Content-Type') ?? '');
-  if (isStream && response.body) {
+  const isJson = /json/.test(response.headers.get('Content-Type') ?? ''); // some services ignore `stream`
+  if (response.ok && question.stream === true && !isJson && response.body) {
     const onActivity = () => {
       lastActivity = performance.now();
     };

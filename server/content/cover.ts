@@ -11,8 +11,10 @@ import { readWholeFile, storeFile } from './file_storage';
  */
 export async function ensureCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const files = database.selectFrom('files').where('user_id', '=', userId);
-  const paths = blocks.flatMap((block) => (block.kind === 'image' ? pathOfUrl(block.url) : [])).filter(Boolean);
-  const uploaded = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];
+  const images = blocks.filter((block) => block.kind === 'image');
+  const paths = images.map(({ url }) => pathOfUrl(url)).filter(Boolean);
+  if (!paths.length) return '';
+  const uploaded = await files.where('path', 'in', paths).select(['path', 'size']).execute();
   const firstPath = paths.find((path) => uploaded.some((file) => file.path === path));
   const image = uploaded.find((file) => file.path === firstPath);
   if (!image) return '';

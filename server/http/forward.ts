@@ -47,7 +47,8 @@ export function createForwarder(behindProxy?: boolean) {
    */
   const feedback = (host: string) => async (c: Context) => {
     const response = await withoutPrefix(host)(c);
-    return response.ok && !/\bjson\b/.test(response.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : response;
+    const isJson = /\bjson\b/.test(response.headers.get('content-type') ?? '');
+    return response.ok && !isJson ? c.json({ code: 0 }) : response;
   };
 
   return { to, withoutPrefix, files, feedback };

@@ -71,8 +71,8 @@ const TEXT_CHUNKS = ['tEXt', 'zTXt', 'iTXt'];
 
 /** Removes the text chunks of a PNG, which don't affect its appearance. Its chunks must have been counted before. */
 export function stripTextChunks(image: Buffer): Buffer {
-  const isPng = image[0] === 137;
-  const texts = isPng ? [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset))) : [];
+  if (image[0] !== 137) return image;
+  const texts = [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset)));
   if (!texts.length) return image;
   const starts = [0, ...texts.map((offset) => chunkEnd(image, offset))];
   return Buffer.concat(starts.map((start, index) => image.subarray(start, texts[index])));
