@@ -36,7 +36,8 @@ export function startCleanup(database: Database): () => Promise<void> {
       await deleteInBatches(database, table, key, sql`${sql.ref(time)} <= ${now() - retentionMs}`, signal);
     }
     await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
-    while (!signal.aborted && (await deleteExpiredFile(database)));
+    let hasExpiredFiles = true;
+    while (hasExpiredFiles && !signal.aborted) hasExpiredFiles = await deleteExpiredFile(database);
     await reindexRenamedAuthors(database, signal);
     if (!signal.aborted) await resumeUserDeletions(database);
   }

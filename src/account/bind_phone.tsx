@@ -26,7 +26,9 @@ export class BindPhonePageState {
 
   constructor(private readonly wechatCode: string) {
     // The tokens of an unfinished login would mix with those of the next one.
-    this.life.onEnd(() => !session.isSignedIn && void TokenStorage.clear());
+    this.life.onEnd(() => {
+      if (!session.isSignedIn) void TokenStorage.clear();
+    });
     observe(this);
   }
 

@@ -34,6 +34,10 @@ export class MePageState {
     this.life.onEnd(() => this.user.life.end());
     this.user.start();
     const isVisible = () => pages.section === 'me';
-    this.life.onEnd(reaction(isVisible, (isShown) => isShown && this.user.revalidate()));
+    this.life.onEnd(
+      reaction(isVisible, (isShown) => {
+        if (isShown) this.user.revalidate();
+      }),
+    );
   }
 }

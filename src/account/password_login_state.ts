@@ -48,7 +48,9 @@ export class PasswordLoginPageState {
       if (code === 1 && message === '验证码已发送') await this.register();
       else await completeLogin(data, '登录成功', wide ? 'home' : 'me');
     };
-    await this.requests.run('login', login, (error) => !this.life.ended && this.handleError(error));
+    await this.requests.run('login', login, (error) => {
+      if (!this.life.ended) this.handleError(error);
+    });
   }
 
   get loggingIn() {

@@ -34,7 +34,9 @@ export class SmsCodeRequest {
       this.countdown.start();
       ToastService.success(successMessage);
     };
-    await this.requests.run('ask', task, (error) => !this.life.ended && onError(error));
+    await this.requests.run('ask', task, (error) => {
+      if (!this.life.ended) onError(error);
+    });
   }
 }
 

@@ -39,7 +39,9 @@ export function ImageBlockView({ block: { url: storedUrl, alt, width, height } }
       data-loading={isShown ? undefined : loadingState}
       style={shape}
       aria-label={`查看图片${alt ? ` ${alt}` : ''}`}
-      onClick={() => url && showImagePreview(url, alt)}
+      onClick={() => {
+        if (url) void showImagePreview(url, alt);
+      }}
     >
       {url && (
         <img

@@ -100,7 +100,9 @@ export class UnsavedWorkBackup<Work extends object> {
     };
     life.onEnd(autorun(save, { scheduler }));
     life.onEnd(this.flush);
-    life.listen(document, 'visibilitychange', () => document.hidden && this.flush());
+    life.listen(document, 'visibilitychange', () => {
+      if (document.hidden) this.flush();
+    });
     life.listen(window, 'beforeunload', (event) => {
       this.flush(); // there is time while the browser asks, or loads the next page
       const work = getUnsavedWork();

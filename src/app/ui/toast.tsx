@@ -94,7 +94,9 @@ export const ToastView = observer(function ToastView() {
           className={styles.toast}
           data-type={toast.type}
           data-leaving={toast.leaving || undefined}
-          onAnimationEnd={() => toast.leaving && host.remove(toast.id)}
+          onAnimationEnd={() => {
+            if (toast.leaving) host.remove(toast.id);
+          }}
         >
           <span className={styles.mark}>
             <Icon name={ICONS[toast.type]} size={18} />

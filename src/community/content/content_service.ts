@@ -118,7 +118,10 @@ export const ContentService = {
     const status = parseFavoriteStatus(await sendContentRequest('获取收藏状态', request, { 400: '参数错误' }));
     const { isFavorited, folderIds } = status;
     const areFoldersKnown = folderIds.length > 0 || !isFavorited;
-    runInAction(() => (areFoldersKnown ? folderIdsByPost.set(id, folderIds) : folderIdsByPost.delete(id)));
+    runInAction(() => {
+      if (areFoldersKnown) folderIdsByPost.set(id, folderIds);
+      else folderIdsByPost.delete(id);
+    });
     return status;
   },
 

@@ -27,7 +27,9 @@ export class CarouselState {
 
   /** Loads missing links when the browser is online again. */
   async start() {
-    this.life.listen(window, 'online', () => this.isIncomplete && void this.load());
+    this.life.listen(window, 'online', () => {
+      if (this.isIncomplete) void this.load();
+    });
     await this.load();
   }
 
