@@ -129,6 +129,10 @@ test('lists shensha, bodies and labels of a 七政四余 chart for users of a ke
   await clickButton(page, '关闭');
   await page.getByRole('tab', { name: '化曜' }).click();
   await open(page, '按化曜排列', '[✓按星曜排列] 比肩 水 劫财 炁 食神 计 伤官 罗 偏才 火 正财 孛 七杀 木 天官 金');
+  await clickButton(page, /^流年/);
+  await button(page, '子宫神煞').press('Enter');
+  await expectPageText(page, '## 子宫 流年神煞');
+  await clickButton(page, '关闭');
 
   // Users of a mouse don't see these buttons, even if one is focused since another one was removed.
   await clickButton(page, '显示设置');
