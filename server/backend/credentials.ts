@@ -106,6 +106,7 @@ export function credentialRoutes(services: Services) {
     await rateLimiter.limitFailures(['tryAccount'], requester, async () => {
       if (await users.findByPhone(target)) throw PHONE_TAKEN_ERROR;
     });
+    await rateLimiter.consume('changeToPhone', { phone: target });
     await smsCodes.send(target, requester, purposeOf('take', user));
     return successResponse(c, undefined, '验证码已发送');
   });
