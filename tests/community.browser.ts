@@ -3,7 +3,16 @@ import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
-import { application, DESKTOP, goBack, openSignedIn, PHONE, readPreferences, testOnPhoneAndDesktop } from './harness';
+import {
+  application,
+  boxAtRest,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  readPreferences,
+  testOnPhoneAndDesktop,
+} from './harness';
 import { swipe } from './native_input';
 import { expectPageText } from './page_text';
 import { RECORDING } from './recording';
@@ -204,7 +213,7 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '去留无意').waitFor();
   await button(page, '调整标签顺序').waitFor();
 
-  await page.getByRole('tab', { name: '发现' }).hover({ trial: true }); // waits until the section has slid in
+  await boxAtRest(page.getByRole('tab', { name: '发现' })); // until the section has slid in
   const refreshed = page.waitForRequest(/\/content\/posts\?/);
   await swipe(page, { x: 200, y: 300 }, { x: 200, y: 600 });
   await refreshed;

@@ -1,7 +1,17 @@
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openSection, START_BUTTON } from './chart_form';
-import { button, chooseFiles, clickButton, DESKTOP, goBack, openSignedIn, PHONE, waitForFocus } from './harness';
+import {
+  boxAtRest,
+  button,
+  chooseFiles,
+  clickButton,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  waitForFocus,
+} from './harness';
 import { pickOwner } from './layout_checks';
 import { captureDownload, swipe } from './native_input';
 import { noteEditor, openNotesInNewWindow, reopenNotes } from './note_steps';
@@ -47,7 +57,7 @@ test('colors, aligns and inserts paragraphs of a note', async () => {
 test('adds a paragraph after a click below the text', async () => {
   const title = { type: 'heading', content: { level: 1, text: [{ text: '题' }] } };
   const page = await openNotesInNewWindow(DESKTOP, JSON.stringify({ blocks: [title] }));
-  const { x, y, height } = (await noteEditor(page).getByText('题').boundingBox())!;
+  const { x, y, height } = await boxAtRest(noteEditor(page).getByText('题'));
   await page.mouse.click(x + 20, y + height + 100);
   await page.keyboard.type('续');
   await expect.poll(() => noteEditor(page).locator('> *').allTextContents()).toEqual(['题', '续']);
@@ -105,8 +115,7 @@ test('expands a long question above a chart', async () => {
   });
   await button(page, START_BUTTON).click();
   const question = page.getByText(/^家中长辈/).last();
-  await button(page, '事项全文').hover({ trial: true }); // waits until the page has slid in
-  const { height } = (await question.boundingBox())!;
+  const { height } = await boxAtRest(question);
   await clickButton(page, '事项全文');
   await expect.poll(async () => (await question.boundingBox())!.height).toBeGreaterThan(2 * height);
   await clickButton(page, '事项全文');
@@ -150,17 +159,16 @@ test('zooms a board by mouse, and moves it', async () => {
   await button(page, START_BUTTON).click();
   const palace = page.locator('[data-palace="0"]');
   await palace.hover();
-  const placeOf = async () => (await palace.boundingBox())!;
-  const before = await placeOf();
+  const before = await boxAtRest(palace);
   await page.keyboard.down('Control');
   await page.mouse.wheel(0, -100);
   await page.keyboard.up('Control');
-  await expect.poll(async () => (await placeOf()).width).toBeGreaterThan(1.2 * before.width);
-  const zoomed = await placeOf();
+  await expect.poll(async () => (await palace.boundingBox())!.width).toBeGreaterThan(1.2 * before.width);
+  const zoomed = await boxAtRest(palace);
   await page.mouse.down();
   await page.mouse.move(before.x + before.width / 2 + 40, before.y + before.height / 2, { steps: 4 });
   await page.mouse.up();
-  await expect.poll(async () => (await placeOf()).x).toBeGreaterThan(zoomed.x + 20);
+  await expect.poll(async () => (await palace.boundingBox())!.x).toBeGreaterThan(zoomed.x + 20);
   expect(await palace.getByRole('button').getAttribute('aria-pressed')).not.toBe('true');
 });
 
@@ -209,8 +217,7 @@ test('selects another day and hour of the calendar by the date picker, and close
   await clickButton(page, '选择日期时间');
   await turn('日');
   const picker = page.getByRole('dialog').last();
-  await picker.hover({ trial: true });
-  const { x, y, width } = (await picker.boundingBox())!;
+  const { x, y, width } = await boxAtRest(picker);
   await swipe(page, { x: x + width / 2, y: y + 10 }, { x: x + width / 2, y: y + 250 });
   await picker.waitFor({ state: 'detached' });
   await expectPageText(page, '[✓26 丙申 初二]');
@@ -225,7 +232,7 @@ test('changes the group of the library by a swipe', async () => {
   const page = await openSignedIn(PHONE, undefined, { user_characters_list: people });
   await openSection(page, '我的');
   await clickButton(page, '我的命库');
-  await button(page, '添加人物').hover({ trial: true }); // waits until the page has slid in
+  await boxAtRest(button(page, '添加人物')); // until the page has slid in
   for (const [end, selected] of [
     [60, '[全部] [✓家人] [朋友] [同学] [同事] [客户] [其他] [甲]'],
     [340, '[✓全部] [家人]'],

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openMethod, openSection, START_BUTTON } from './chart_form';
 import {
+  boxAtRest,
   button,
   chooseFiles,
   clickButton,
@@ -195,7 +196,7 @@ test('says what is missing for a chart of a person, and restores what was typed'
 test('changes the month of the calendar by a swipe, and the date pickers of all pages in its settings', async () => {
   const page = await openSignedIn(PHONE);
   await clickButton(page, /^万年历/);
-  await button(page, '今').hover({ trial: true }); // waits until the page has slid in
+  await boxAtRest(button(page, '今')); // until the page has slid in
   const month = page.getByRole('region', { name: /年\d+月$/ });
   const shown = await month.getAttribute('aria-label');
   await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast

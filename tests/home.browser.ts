@@ -1,6 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { chooseFiles, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop, waitUntilStored } from './harness';
+import {
+  boxAtRest,
+  chooseFiles,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  testOnPhoneAndDesktop,
+  waitUntilStored,
+} from './harness';
 import { setDeviceHeading, swipe } from './native_input';
 import { expectPageText } from './page_text';
 
@@ -88,7 +97,7 @@ test('the home page and the calendar follow the clock while they stay open overn
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {
   const page = await openSignedIn(PHONE);
-  await page.getByRole('tab', { name: '推荐', selected: true }).waitFor();
+  await boxAtRest(button(page, '排盘记录')); // until the page has been laid out
   await swipe(page, { x: 320, y: 640 }, { x: 40, y: 640 });
   await page.getByRole('tab', { name: '课程', selected: true }).waitFor();
   await button(page, /^干支与节气/).click();
@@ -141,9 +150,9 @@ test('switches to the next set of lots and back', async () => {
   const sets = page.locator('[aria-live]', { hasText: '古代占卜之一' });
   const first = await sets.innerText();
   await button(page, '下一种签').click();
-  expect(await sets.innerText()).not.toBe(first);
+  await expect.poll(() => sets.innerText()).not.toBe(first);
   await button(page, '上一种签').click();
-  expect(await sets.innerText()).toBe(first);
+  await expect.poll(() => sets.innerText()).toBe(first);
 });
 
 test('keeps feedback that could not be sent in its form', async () => {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
 import {
+  boxAtRest,
   chooseFiles,
   clickButton,
   DESKTOP,
@@ -168,10 +169,9 @@ test.each([
     await reader.getByText('坐北朝南').last().waitFor();
     if (form === 'phone') {
       const palace = reader.getByRole('button', { name: /^南，/ });
-      await palace.hover({ trial: true }); // waits until the page has slid in
-      const place = await palace.boundingBox();
+      const place = await boxAtRest(palace);
       await swipe(reader, { x: 300, y: 300 }, { x: 20, y: 300 });
-      expect(await palace.boundingBox()).toEqual(place); // a chart in a post has no other tabs
+      expect(await boxAtRest(palace)).toEqual(place); // a chart in a post has no other tabs
     }
 
     await clickButton(otherDevice, title);
