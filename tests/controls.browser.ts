@@ -198,12 +198,6 @@ test('casts a chart for a new person by name, gender, birth and place, and keeps
   await expectPageText(page, '林黛玉');
 });
 
-test('opens all categories on a phone', async () => {
-  const page = await openSignedIn(PHONE);
-  await open(page, '更多', '# 全部分类 [学习] [命理] [卦例]');
-  await open(page, '六爻', '# 六爻 六爻 探索六爻的内容');
-});
-
 test('selects another day and hour of the calendar by the date picker, and closes the picker by pulling it down', async () => {
   const page = await openSignedIn(PHONE);
   await openForm(page, '八宅', { moment: '2025-07-25T08:05' });

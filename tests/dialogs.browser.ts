@@ -12,11 +12,14 @@ import {
   openSignedIn,
   openWindow,
   PHONE,
+  testOnPhoneAndDesktop,
   waitUntilStored,
 } from './harness';
 import { swipe } from './native_input';
 import { noteEditor } from './note_steps';
 import { expectPageText, open, readPageText } from './page_text';
+
+/** What the application asks before it does something, and what it says afterwards or if something is missing. */
 
 const DATA = {
   user_characters_list: [
@@ -258,7 +261,7 @@ test('shares exported charts on an iPhone, and asks for another tap if the first
   await expectMessage(page, /^导出记录/, '导出成功：1 条记录');
 });
 
-test('finds methods and tools by name', async () => {
+test('finds methods and tools by name, until another tab is opened', async () => {
   const page = await openSignedIn(DESKTOP);
   await openSection(page, '工具');
   const search = page.getByPlaceholder('搜索术数、工具...');
@@ -269,6 +272,8 @@ test('finds methods and tools by name', async () => {
   );
   await search.fill('手相');
   await expectPageText(page, '## 未找到「手相」相关内容');
+  await page.getByRole('tab', { name: '工具' }).click();
+  await button(page, /六壬式盘/).waitFor();
 });
 
 test('confirms what a reader does with a post, and deletes a comment after a question', async () => {
@@ -298,14 +303,11 @@ test('confirms what a reader does with a post, and deletes a comment after a que
   await expectPageText(page, '评论: ## 暂无评论');
 });
 
-test('shows the posts of each category', async () => {
-  const page = await openSignedIn(DESKTOP);
-  await open(
-    page,
-    '更多',
-    '## 全部分类 [关闭] [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]',
-  );
-  await open(page, '疾病', '疾病 探索疾病的内容 ## 暂无内容');
+testOnPhoneAndDesktop('shows the posts of each category', async (size, form) => {
+  const page = await openSignedIn(size);
+  const [list, title] = form === 'phone' ? ['# 全部分类', '# 疾病 疾病'] : ['## 全部分类 [关闭]', '疾病'];
+  await open(page, '更多', `${list} [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]`);
+  await open(page, '疾病', `${title} 探索疾病的内容 ## 暂无内容`);
 });
 
 test('names each invalid entry when a phone number is changed', async () => {

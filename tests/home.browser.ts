@@ -60,11 +60,7 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   if (form === 'phone') {
     await page.getByTitle('工具').click();
     await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
-  } else {
-    await page.getByPlaceholder('搜索术数、工具...').fill('六壬');
-    await expectPageText(page, '## 术数 [大六壬 术数] [小六壬 术数] ## 工具 [六壬式盘');
-    await page.getByRole('tab', { name: '工具' }).click(); // ends the search
-  }
+  } else await page.getByRole('tab', { name: '工具' }).click();
   await visit(page, /六壬式盘/, '六壬式盘', '将');
   await visit(page, /签文灵示/, '签文灵示', '点击抽签');
   if (form === 'phone') {
