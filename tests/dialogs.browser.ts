@@ -29,8 +29,14 @@ const DATA = {
   saved_gua_xiang_list: [storedChart('新居', { guaZhu: '王女士' }), storedChart('书房')],
 };
 
-/** Clicks a button, and waits for the message that it shows. */
+/** Clicks a button, and waits for the message that it shows. Hides the previous one, which may have the same text. */
 async function expectMessage(page: Page, name: string | RegExp, message: string | RegExp) {
+  await page
+    .getByRole('status')
+    .locator('p')
+    .evaluateAll((texts) => {
+      for (const text of texts) text.setAttribute('hidden', '');
+    });
   await clickButton(page, name);
   await page.getByRole('status').getByText(message).first().waitFor();
 }

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './chart_form';
+import { enterMatter, openForm, saveAndLeave, selectOption } from './chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
+import { readChart, readSavedCharts } from './hexagram_steps';
 import { readAsDrawn } from './page_text';
 
 async function markLines(page: Page) {

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './chart_form';
+import { enterMatter, openForm, saveAndLeave, selectOption } from './chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './harness';
-import { readChart, readSavedCharts, saveAndLeave } from './hexagram_steps';
+import { readChart, readSavedCharts } from './hexagram_steps';
 import { expectPageText } from './page_text';
 
 testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {
