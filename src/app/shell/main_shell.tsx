@@ -49,7 +49,7 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
-      const isShortcut = event.key.toLowerCase() === 'k' && (event.ctrlKey || event.metaKey);
+      const isShortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k'; // autofill sends no key
       if (!isShortcut || !searchPage || pages.isGuest) return;
       event.preventDefault();
       const isCovered = pages.openOverlays.length > 0; // the user has to close an open dialog first
