@@ -108,13 +108,18 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
   expect(await run('seed')).toContain('Added 40 people');
   expect(await run('take-down', 'sample-0')).toContain('with 1 files');
   expect(await run('seed')).toContain('The samples already exist');
-  const id = /comment-(\d+)/.exec(await run('take-down', '时辰'))![1];
-  expect(await run('take-down', `comment-${id}`)).toContain('Removed');
-
   const database = new Sqlite(join(folder, 'lumivar.db'));
+  database.exec(`UPDATE comments SET content = '时辰' || char(10) || 'other-post' WHERE content LIKE '%时辰%'`);
+  const found = await run('take-down', '时辰');
+  expect(found).not.toMatch(/^other-post/m);
+  const id = /comment-(\d+)/.exec(found)![1];
+  expect(await run('take-down', `comment-${id}`)).toContain('Removed');
+  const path = database.prepare(`SELECT path FROM files WHERE document_id = 'sample-1'`).pluck().get();
+  expect(await run('take-down', `https://example.com/files/content/${path}`)).toContain('Removed');
+
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
   expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);
-  expect(count(`files WHERE document_id = 'sample-0'`)).toBe(0);
+  expect(count(`files WHERE document_id = 'sample-0' OR path = '${path}'`)).toBe(0);
   expect(count(`comments WHERE deleted_at > 0 AND ${id} NOT IN (id, ifnull(parent_id, 0))`)).toBe(0);
   database.close();
 });

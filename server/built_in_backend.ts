@@ -8,7 +8,9 @@ import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
 import { contentRoutes } from './content/routes';
 import { searchRoutes } from './content/search';
-import { ApiError, errorResponse, limitBody, toServerError } from './http';
+import { ApiError, toServerError } from './errors';
+import { limitBody } from './http/requests';
+import { errorResponse } from './http/responses';
 import type { Services } from './services';
 
 /**

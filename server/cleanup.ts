@@ -1,23 +1,23 @@
 import { sql } from 'kysely';
-import { deleteInBatches } from './batched_writes';
 import { now } from './clock';
 import { deleteExpiredFile } from './content/file_storage';
 import { reindexRenamedAuthors } from './content/reindex';
-import type { Database } from './database';
+import { deleteInBatches } from './database/batched_writes';
+import type { Database } from './database/database';
 import { purgeComments, resumeUserDeletions } from './deletion';
-import { SMS_CODE_RULES } from './limits';
+import { SMS_CODE_RULES } from './limits/limits';
 import { describeError, log } from './log';
 
 const MINUTE = 60_000;
 
-/** Tables whose rows expire: name, key, time column, and how long a row is kept after that time. */
+/** Tables whose rows expire at the time in a column, or `retentionMs` later. `key` is a column in which the rows differ. */
 const EXPIRING_TABLES = [
-  ['sessions', 'id', 'until', 0],
-  ['captchas', 'id', 'until', 0],
-  ['devices', 'key', 'until', 0],
-  ['counts', 'key', 'until', 0],
-  ['sms_codes', 'sent_at', 'sent_at', SMS_CODE_RULES.windowMs],
-] as const;
+  { table: 'sessions', key: 'id', time: 'until', retentionMs: 0 },
+  { table: 'captchas', key: 'id', time: 'until', retentionMs: 0 },
+  { table: 'devices', key: 'key', time: 'until', retentionMs: 0 },
+  { table: 'counts', key: 'key', time: 'until', retentionMs: 0 },
+  { table: 'sms_codes', key: 'sent_at', time: 'sent_at', retentionMs: SMS_CODE_RULES.windowMs },
+];
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
 
@@ -32,11 +32,12 @@ export function startCleanup(database: Database): () => Promise<void> {
 
   async function cleanUp() {
     await database.syncClock();
-    for (const [table, key, time, retentionMs] of EXPIRING_TABLES) {
+    for (const { table, key, time, retentionMs } of EXPIRING_TABLES) {
       await deleteInBatches(database, table, key, sql`${sql.ref(time)} <= ${now() - retentionMs}`, signal);
     }
     await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
-    while (!signal.aborted && (await deleteExpiredFile(database)));
+    let hasExpiredFiles = true;
+    while (hasExpiredFiles && !signal.aborted) hasExpiredFiles = await deleteExpiredFile(database);
     await reindexRenamedAuthors(database, signal);
     if (!signal.aborted) await resumeUserDeletions(database);
   }

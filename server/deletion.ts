@@ -1,32 +1,32 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { type RawBuilder, sql } from 'kysely';
-import { BATCH_SIZE, deleteInBatches } from './batched_writes';
 import { deleteLikesAndReplies } from './content/comment_score';
 import { deleteFiles } from './content/file_storage';
-import type { Database } from './database';
+import { BATCH_SIZE, deleteInBatches } from './database/batched_writes';
+import type { Database } from './database/database';
 import { describeError, log } from './log';
 
 const MAX_WAIT_MS = 10_000;
 const PAGES_PER_MERGE = 20;
 
-/** References to a user and to a post: table, referencing column, and a column in which the rows differ. */
+/** Columns that refer to a user, and to a post. `key` is a column in which the rows with the same reference differ. */
 const USER_REFERENCES = [
-  ['notifications', 'sender_id', 'id'],
-  ['notifications', 'user_id', 'id'],
-  ['follows', 'follower_id', 'followed_id'],
-  ['follows', 'followed_id', 'follower_id'],
-  ['favorites', 'user_id', 'post_id'],
-  ['post_likes', 'user_id', 'post_id'],
-] as const;
+  { table: 'notifications', column: 'sender_id', key: 'id' },
+  { table: 'notifications', column: 'user_id', key: 'id' },
+  { table: 'follows', column: 'follower_id', key: 'followed_id' },
+  { table: 'follows', column: 'followed_id', key: 'follower_id' },
+  { table: 'favorites', column: 'user_id', key: 'post_id' },
+  { table: 'post_likes', column: 'user_id', key: 'post_id' },
+];
 const POST_REFERENCES = [
-  ['notifications', 'post_id', 'id'],
-  ['favorites', 'post_id', 'user_id'],
-  ['post_likes', 'post_id', 'user_id'],
-] as const;
+  { table: 'notifications', column: 'post_id', key: 'id' },
+  { table: 'favorites', column: 'post_id', key: 'user_id' },
+  { table: 'post_likes', column: 'post_id', key: 'user_id' },
+];
 
 /** Deletes all interactions with a post. Popular posts have so many that a single statement would block other requests. */
 export async function deletePostInteractions(database: Database, id: string) {
-  for (const [table, column, key] of POST_REFERENCES) {
+  for (const { table, column, key } of POST_REFERENCES) {
     await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
   }
   await purgeComments(database, sql`post_id = ${id}`);
@@ -80,7 +80,7 @@ async function deleteUserData(database: Database, id: number) {
       await deletePostInteractions(database, post.id);
       await database.deleteFrom('posts').where('id', '=', post.id).execute();
     }
-    for (const [table, column, key] of USER_REFERENCES) {
+    for (const { table, column, key } of USER_REFERENCES) {
       await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
     }
     await deleteLikesAndReplies(database, id);

@@ -14,5 +14,6 @@ export function log(line: string) {
 export function describeError(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { message, code, cause } = error as NodeJS.ErrnoException;
-  return [message || code || error.name, ...(cause ? [describeError(cause)] : [])].join(': ');
+  const text = message || code || error.name;
+  return cause ? `${text}: ${describeError(cause)}` : text;
 }

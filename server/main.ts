@@ -9,10 +9,13 @@ try {
   if (!settings.hosts.api) {
     console.log('Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.');
   }
-  let stopping: Promise<void> | undefined;
-  for (const signal of ['SIGTERM', 'SIGINT'] as const) {
-    process.on(signal, () => (stopping ??= server.stop().finally(() => process.exit(0))));
-  }
+  let isStopping = false;
+  const stop = () => {
+    if (!isStopping) void server.stop().finally(() => process.exit(0));
+    isStopping = true;
+  };
+  process.on('SIGTERM', stop);
+  process.on('SIGINT', stop);
 } catch (error) {
   console.error(error instanceof StartupError ? error.message : error);
   process.exit(1);

@@ -3,9 +3,9 @@ import { createAdaptorServer, type HttpBindings, type ServerType } from '@hono/n
 import { createApplication } from './application';
 import { startCleanup } from './cleanup';
 import { publishFirstPosts } from './content/first_posts';
-import { openDatabase } from './database';
-import { countNewConnection } from './fair_queue';
-import { dropSlowReaders, waitForPreviousResponse } from './flood_protection';
+import { openDatabase } from './database/database';
+import { countNewConnection } from './limits/fair_queue';
+import { dropSlowReaders, waitForPreviousResponse } from './limits/flood_protection';
 import { type Settings, StartupError } from './settings';
 
 export interface RunningServer {

@@ -4,8 +4,8 @@ import { Sessions } from './backend/sessions';
 import { SmsCodes } from './backend/sms_codes';
 import { TrustedDevices } from './backend/trusted_devices';
 import { Users } from './backend/users';
-import type { Database } from './database';
-import { RateLimiter } from './rate_limiter';
+import type { Database } from './database/database';
+import { RateLimiter } from './limits/rate_limiter';
 import type { Settings } from './settings';
 
 /** What the server is started with. */

@@ -41,7 +41,9 @@ const UNSAVED_WORK_OPENERS = {
 export const restoreUnsavedWork = () =>
   reaction(
     () => session.userId,
-    (userId) => userId && void openUnsavedWork(),
+    (userId) => {
+      if (userId) void openUnsavedWork();
+    },
     { fireImmediately: true },
   );
 

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart } from '../scripts/test_kit/fixtures';
-import { answerEvent, sendAnswer, startStream } from '../server/mock_chat';
+import { answerEvent, sendAnswer, startStream } from '../server/chat/mock_chat';
 import {
   application,
   button,

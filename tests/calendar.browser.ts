@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { openForm } from './helpers/chart_form';
-import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
+import { boxAtRest, button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
 import { expectPageText } from './helpers/page_text';
 
 /** What the tools show for 29 August 2025 at 09:40, the seventh day of the seventh lunar month. */
@@ -74,11 +74,9 @@ const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
 /** Finds a day in the shown month. The adjacent months are inert. */
 const cell = (page: Page, text: string) => month(page).locator('div:not([inert]) > button', { hasText: text });
 
-/** Waits until the month is at rest, and drags it sideways by a fraction of its width, with a pause before the release. */
+/** Drags the month sideways by a fraction of its width, with a pause before the release. */
 async function dragMonth(page: Page, share: number) {
-  await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState !== 'running'));
-  const grid = await month(page).boundingBox();
-  const { x, y, width } = grid!;
+  const { x, y, width } = await boxAtRest(month(page));
   const from = x + width / 2;
   await page.mouse.move(from, y + 200);
   await page.mouse.down();
@@ -99,7 +97,7 @@ testOnPhoneAndDesktop(
     await waitForText(page, '闰六月初一');
     expect(await month(page).locator('[aria-current=date]').textContent()).toContain('20');
     const centerOf = async (place: Locator) => {
-      const { x, width } = (await place.boundingBox())!;
+      const { x, width } = await boxAtRest(place);
       return x + width / 2;
     };
     const friday = await centerOf(month(page).getByText('五', { exact: true }));

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod, openSection } from './helpers/chart_form';
 import {
+  boxAtRest,
   button,
   DESKTOP,
   FORM_FACTORS,
@@ -11,6 +12,7 @@ import {
   PHONE,
   readPreferences,
   storePreferences,
+  waitForFocus,
   waitUntilStored,
 } from './helpers/harness';
 import { touch } from './helpers/native_input';
@@ -265,7 +267,7 @@ test('returns the focus from the button of a message to where it was', async () 
   await button(page, '保存笔记').press('Enter');
   await page.getByRole('status').getByRole('button', { name: '保存卦象' }).press('Enter');
   await page.getByText('卦象保存成功').waitFor();
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('保存笔记');
+  await waitForFocus(button(page, '保存笔记'));
 });
 
 test('warns at sign-out that an unsaved chart would be lost if the storage is full', async () => {
@@ -299,14 +301,13 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   expect(await selected('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
-  await firstDay.hover(); // waits until it is at rest
+  const { x, y, width } = await boxAtRest(firstDay);
   expect(await firstDay.textContent()).toContain('廿九12/7');
-  const { x, y, width } = (await firstDay.boundingBox())!;
   await page.mouse.move(x + 200, y + 10);
   await page.mouse.down();
   await page.mouse.move(x, y + 10, { steps: 4 });
   await page.mouse.up();
-  const draggedTo = (await firstDay.boundingBox())!.x;
+  const draggedTo = (await boxAtRest(firstDay)).x;
   expect(Math.abs(draggedTo - (x - 200))).toBeLessThan(width); // it snaps to a whole day
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
@@ -324,9 +325,9 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
 
   await page.setViewportSize({ width: 844, height: 390 });
   await strip('流年').scrollIntoViewIfNeeded();
-  const decades = await strip('大运').boundingBox();
-  const years = await strip('流年').boundingBox();
-  expect(decades!.y + decades!.height).toBeLessThan(years!.y);
+  const decades = await boxAtRest(strip('大运'));
+  const years = await boxAtRest(strip('流年'));
+  expect(decades.y + decades.height).toBeLessThan(years.y);
 });
 
 test('ignores a swipe to the right on the first tab of a phone', async () => {

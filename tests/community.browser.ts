@@ -5,6 +5,7 @@ import type { PostBlock } from '../src/documents/blocks';
 import { PostDocument } from '../src/documents/post_document';
 import {
   application,
+  boxAtRest,
   DESKTOP,
   goBack,
   openSignedIn,
@@ -44,22 +45,28 @@ async function comment(page: Page, text: string) {
   await page.getByRole('region', { name: '评论' }).getByText(text).waitFor();
 }
 
-testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the author replies', async (size, form) => {
+/** Publishes a post, and opens it in the window of another user, who follows the author and saves the post. */
+async function openWriterAndReader(size: typeof PHONE, title: string, text: string) {
   const [writer, reader] = await Promise.all([openSignedIn(size), openSignedIn(size)]);
-  const title = `${form} 八字的月令`;
   const [author, fan] = await Promise.all([writer, reader].map(nicknameOf));
   await writer.clock.setFixedTime(Date.now()); // 刚刚 becomes 1分钟前 on a busy machine otherwise
-  await publish(writer, title, '<img src=x onerror="document.title=1"> 月令最要紧。');
-
+  await publish(writer, title, text);
   await button(reader, '社区').click();
   await button(reader, title).click();
-  await reader.getByText('<img src=x onerror="document.title=1"> 月令最要紧。').last().waitFor();
   await button(reader, '关注').click();
   await button(reader, '已关注').waitFor();
-  await button(reader, '点赞').click();
-  await button(reader, '取消点赞').waitFor();
   await button(reader, '收藏').click();
   await button(reader, '取消收藏').waitFor();
+  return { writer, reader, author, fan };
+}
+
+testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the author replies', async (size, form) => {
+  const title = `${form} 八字的月令`;
+  const text = '<img src=x onerror="document.title=1"> 月令最要紧。';
+  const { writer, reader, author, fan } = await openWriterAndReader(size, title, text);
+  await reader.getByText(text).last().waitFor();
+  await button(reader, '点赞').click();
+  await button(reader, '取消点赞').waitFor();
   const field = reader.getByRole('textbox', { name: '评论' });
   await field.fill('请问');
   await goBack(reader); // before the comment is sent
@@ -135,9 +142,12 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await reader.getByRole('textbox', { name: '举报内容' }).fill('答非所问');
   await button(reader, '提交举报').click();
   await reader.getByText(/^没有发送/).waitFor();
-  await goBack(reader);
-  await goBack(reader);
+});
 
+testOnPhoneAndDesktop('lists the posts of followed users, and sorts saved ones into folders', async (size, form) => {
+  const title = `${form} 月令与节气`;
+  const { reader, author } = await openWriterAndReader(size, title, '月令以节为界。');
+  await goBack(reader);
   await reader.getByRole('tab', { name: '关注' }).click();
   await button(reader, title).waitFor();
   await reader.getByRole('button', { name: author, pressed: false }).click();
@@ -147,7 +157,7 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await button(reader, '我的收藏').click();
   await expectPageText(reader, '## 默认收藏夹 默认 1 篇收藏');
   await button(reader, '默认收藏夹').click();
-  await expectPageText(reader, `${author} <赞> 1 没有更多内容了`);
+  await expectPageText(reader, `${author} <赞> 0 没有更多内容了`);
   await button(reader, title).click();
   await button(reader, '取消收藏').click();
   await button(reader, '收藏').waitFor();
@@ -212,7 +222,7 @@ test('reports a deleted post, and reloads a feed that failed to load when its se
   await button(page, '去留无意').waitFor();
   await button(page, '调整标签顺序').waitFor();
 
-  await page.getByRole('tab', { name: '发现' }).hover({ trial: true }); // waits until the section has slid in
+  await boxAtRest(page.getByRole('tab', { name: '发现' })); // until the section has slid in
   const refreshed = page.waitForRequest(/\/content\/posts\?/);
   await swipe(page, { x: 200, y: 300 }, { x: 200, y: 600 });
   await refreshed;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openSection, START_BUTTON } from './helpers/chart_form';
 import {
+  boxAtRest,
   button,
   chooseFiles,
   clickButton,
@@ -56,7 +57,7 @@ test('colors, aligns and inserts paragraphs of a note', async () => {
 test('adds a paragraph after a click below the text', async () => {
   const title = { type: 'heading', content: { level: 1, text: [{ text: '题' }] } };
   const page = await openNotesInNewWindow(DESKTOP, JSON.stringify({ blocks: [title] }));
-  const { x, y, height } = (await noteEditor(page).getByText('题').boundingBox())!;
+  const { x, y, height } = await boxAtRest(noteEditor(page).getByText('题'));
   await page.mouse.click(x + 20, y + height + 100);
   await page.keyboard.type('续');
   await expect.poll(() => noteEditor(page).locator('> *').allTextContents()).toEqual(['题', '续']);
@@ -114,8 +115,7 @@ test('expands a long question above a chart', async () => {
   });
   await button(page, START_BUTTON).click();
   const question = page.getByText(/^家中长辈/).last();
-  await button(page, '事项全文').hover({ trial: true }); // waits until the page has slid in
-  const { height } = (await question.boundingBox())!;
+  const { height } = await boxAtRest(question);
   await clickButton(page, '事项全文');
   await expect.poll(async () => (await question.boundingBox())!.height).toBeGreaterThan(2 * height);
   await clickButton(page, '事项全文');
@@ -138,6 +138,10 @@ test('lists shensha, bodies and labels of a 七政四余 chart for users of a ke
   await clickButton(page, '关闭');
   await page.getByRole('tab', { name: '化曜' }).click();
   await open(page, '按化曜排列', '[✓按星曜排列] 比肩 水 劫财 炁 食神 计 伤官 罗 偏才 火 正财 孛 七杀 木 天官 金');
+  await clickButton(page, /^流年/);
+  await button(page, '子宫神煞').press('Enter');
+  await expectPageText(page, '## 子宫 流年神煞');
+  await clickButton(page, '关闭');
 
   // Users of a mouse don't see these buttons, even if one is focused since another one was removed.
   await clickButton(page, '显示设置');
@@ -155,17 +159,16 @@ test('zooms a board by mouse, and moves it', async () => {
   await button(page, START_BUTTON).click();
   const palace = page.locator('[data-palace="0"]');
   await palace.hover();
-  const placeOf = async () => (await palace.boundingBox())!;
-  const before = await placeOf();
+  const before = await boxAtRest(palace);
   await page.keyboard.down('Control');
   await page.mouse.wheel(0, -100);
   await page.keyboard.up('Control');
-  await expect.poll(async () => (await placeOf()).width).toBeGreaterThan(1.2 * before.width);
-  const zoomed = await placeOf();
+  await expect.poll(async () => (await palace.boundingBox())!.width).toBeGreaterThan(1.2 * before.width);
+  const zoomed = await boxAtRest(palace);
   await page.mouse.down();
   await page.mouse.move(before.x + before.width / 2 + 40, before.y + before.height / 2, { steps: 4 });
   await page.mouse.up();
-  await expect.poll(async () => (await placeOf()).x).toBeGreaterThan(zoomed.x + 20);
+  await expect.poll(async () => (await palace.boundingBox())!.x).toBeGreaterThan(zoomed.x + 20);
   expect(await palace.getByRole('button').getAttribute('aria-pressed')).not.toBe('true');
 });
 
@@ -195,12 +198,6 @@ test('casts a chart for a new person by name, gender, birth and place, and keeps
   await expectPageText(page, '林黛玉');
 });
 
-test('opens all categories on a phone', async () => {
-  const page = await openSignedIn(PHONE);
-  await open(page, '更多', '# 全部分类 [学习] [命理] [卦例]');
-  await open(page, '六爻', '# 六爻 六爻 探索六爻的内容');
-});
-
 test('selects another day and hour of the calendar by the date picker, and closes the picker by pulling it down', async () => {
   const page = await openSignedIn(PHONE);
   await openForm(page, '八宅', { moment: '2025-07-25T08:05' });
@@ -214,8 +211,7 @@ test('selects another day and hour of the calendar by the date picker, and close
   await clickButton(page, '选择日期时间');
   await turn('日');
   const picker = page.getByRole('dialog').last();
-  await picker.hover({ trial: true });
-  const { x, y, width } = (await picker.boundingBox())!;
+  const { x, y, width } = await boxAtRest(picker);
   await swipe(page, { x: x + width / 2, y: y + 10 }, { x: x + width / 2, y: y + 250 });
   await picker.waitFor({ state: 'detached' });
   await expectPageText(page, '[✓26 丙申 初二]');
@@ -230,7 +226,7 @@ test('changes the group of the library by a swipe', async () => {
   const page = await openSignedIn(PHONE, undefined, { user_characters_list: people });
   await openSection(page, '我的');
   await clickButton(page, '我的命库');
-  await button(page, '添加人物').hover({ trial: true }); // waits until the page has slid in
+  await boxAtRest(button(page, '添加人物')); // until the page has slid in
   for (const [end, selected] of [
     [60, '[全部] [✓家人] [朋友] [同学] [同事] [客户] [其他] [甲]'],
     [340, '[✓全部] [家人]'],

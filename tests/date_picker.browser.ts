@@ -1,7 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, saveAndReopen } from './helpers/chart_form';
-import { clickButton, DESKTOP, openSignedIn, PHONE, testOnPhoneAndDesktop, waitForFocus } from './helpers/harness';
+import {
+  boxAtRest,
+  clickButton,
+  DESKTOP,
+  openSignedIn,
+  PHONE,
+  testOnPhoneAndDesktop,
+  waitForFocus,
+} from './helpers/harness';
 import { swipe, touch } from './helpers/native_input';
 import { expectPageText } from './helpers/page_text';
 
@@ -20,7 +28,7 @@ async function openPicker(size: typeof PHONE) {
 
 /** Drags a wheel by a number of rows by touch, with a pause before the release. */
 async function drag(page: Page, name: string, rows: number) {
-  const box = (await wheel(page, name).boundingBox())!;
+  const box = await boxAtRest(wheel(page, name));
   const x = box.x + box.width / 2;
   const y = box.y + box.height / 2;
   await touch(page, 'touchStart', { x, y });
@@ -67,7 +75,7 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await clickButton(page, '修改');
   await typed.fill('1958-03-04 06:20:00');
   await wheel(page, '分').hover({ trial: true }); // waits until the dialog has gone
-  const { x, y } = (await wheel(page, '分').boundingBox())!;
+  const { x, y } = await boxAtRest(wheel(page, '分'));
   await swipe(page, { x: x + 20, y: y + 120 }, { x: x + 20, y: y + 60 }); // over a single row, but fast
   await expect.poll(() => selected(page, '分')).toBe('28');
   await clickButton(page, '确定');

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openMethod, openSection, START_BUTTON } from './helpers/chart_form';
 import {
+  boxAtRest,
   button,
   chooseFiles,
   clickButton,
@@ -11,11 +12,14 @@ import {
   openSignedIn,
   openWindow,
   PHONE,
+  testOnPhoneAndDesktop,
   waitUntilStored,
 } from './helpers/harness';
 import { swipe } from './helpers/native_input';
 import { noteEditor } from './helpers/note_steps';
 import { expectPageText, open, readPageText } from './helpers/page_text';
+
+/** What the application asks before it does something, and what it says afterwards or if something is missing. */
 
 const DATA = {
   user_characters_list: [
@@ -25,8 +29,14 @@ const DATA = {
   saved_gua_xiang_list: [storedChart('新居', { guaZhu: '王女士' }), storedChart('书房')],
 };
 
-/** Clicks a button, and waits for the message that it shows. */
+/** Clicks a button, and waits for the message that it shows. Hides the previous one, which may have the same text. */
 async function expectMessage(page: Page, name: string | RegExp, message: string | RegExp) {
+  await page
+    .getByRole('status')
+    .locator('p')
+    .evaluateAll((texts) => {
+      for (const text of texts) text.setAttribute('hidden', '');
+    });
   await clickButton(page, name);
   await page.getByRole('status').getByText(message).first().waitFor();
 }
@@ -195,7 +205,7 @@ test('says what is missing for a chart of a person, and restores what was typed'
 test('changes the month of the calendar by a swipe, and the date pickers of all pages in its settings', async () => {
   const page = await openSignedIn(PHONE);
   await clickButton(page, /^万年历/);
-  await button(page, '今').hover({ trial: true }); // waits until the page has slid in
+  await boxAtRest(button(page, '今')); // until the page has slid in
   const month = page.getByRole('region', { name: /年\d+月$/ });
   const shown = await month.getAttribute('aria-label');
   await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast
@@ -257,7 +267,7 @@ test('shares exported charts on an iPhone, and asks for another tap if the first
   await expectMessage(page, /^导出记录/, '导出成功：1 条记录');
 });
 
-test('finds methods and tools by name', async () => {
+test('finds methods and tools by name, until another tab is opened', async () => {
   const page = await openSignedIn(DESKTOP);
   await openSection(page, '工具');
   const search = page.getByPlaceholder('搜索术数、工具...');
@@ -268,6 +278,8 @@ test('finds methods and tools by name', async () => {
   );
   await search.fill('手相');
   await expectPageText(page, '## 未找到「手相」相关内容');
+  await page.getByRole('tab', { name: '工具' }).click();
+  await button(page, /六壬式盘/).waitFor();
 });
 
 test('confirms what a reader does with a post, and deletes a comment after a question', async () => {
@@ -297,14 +309,11 @@ test('confirms what a reader does with a post, and deletes a comment after a que
   await expectPageText(page, '评论: ## 暂无评论');
 });
 
-test('shows the posts of each category', async () => {
-  const page = await openSignedIn(DESKTOP);
-  await open(
-    page,
-    '更多',
-    '## 全部分类 [关闭] [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]',
-  );
-  await open(page, '疾病', '疾病 探索疾病的内容 ## 暂无内容');
+testOnPhoneAndDesktop('shows the posts of each category', async (size, form) => {
+  const page = await openSignedIn(size);
+  const [list, title] = form === 'phone' ? ['# 全部分类', '# 疾病 疾病'] : ['## 全部分类 [关闭]', '疾病'];
+  await open(page, '更多', `${list} [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]`);
+  await open(page, '疾病', `${title} 探索疾病的内容 ## 暂无内容`);
 });
 
 test('names each invalid entry when a phone number is changed', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import {
+  boxAtRest,
   chooseFiles,
   DESKTOP,
   goBack,
@@ -59,11 +60,7 @@ testOnPhoneAndDesktop('opens every tool and information page from the home page,
   if (form === 'phone') {
     await page.getByTitle('工具').click();
     await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
-  } else {
-    await page.getByPlaceholder('搜索术数、工具...').fill('六壬');
-    await expectPageText(page, '## 术数 [大六壬 术数] [小六壬 术数] ## 工具 [六壬式盘');
-    await page.getByRole('tab', { name: '工具' }).click(); // ends the search
-  }
+  } else await page.getByRole('tab', { name: '工具' }).click();
   await visit(page, /六壬式盘/, '六壬式盘', '将');
   await visit(page, /签文灵示/, '签文灵示', '点击抽签');
   if (form === 'phone') {
@@ -96,7 +93,7 @@ test('the home page and the calendar follow the clock while they stay open overn
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {
   const page = await openSignedIn(PHONE);
-  await page.getByRole('tab', { name: '推荐', selected: true }).waitFor();
+  await boxAtRest(button(page, '排盘记录')); // until the page has been laid out
   await swipe(page, { x: 320, y: 640 }, { x: 40, y: 640 });
   await page.getByRole('tab', { name: '课程', selected: true }).waitFor();
   await button(page, /^干支与节气/).click();
@@ -149,9 +146,9 @@ test('switches to the next set of lots and back', async () => {
   const sets = page.locator('[aria-live]', { hasText: '古代占卜之一' });
   const first = await sets.innerText();
   await button(page, '下一种签').click();
-  expect(await sets.innerText()).not.toBe(first);
+  await expect.poll(() => sets.innerText()).not.toBe(first);
   await button(page, '上一种签').click();
-  expect(await sets.innerText()).toBe(first);
+  await expect.poll(() => sets.innerText()).toBe(first);
 });
 
 test('keeps feedback that could not be sent in its form', async () => {

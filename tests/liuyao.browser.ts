@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './helpers/chart_form';
+import { enterMatter, openForm, saveAndLeave, selectOption } from './helpers/chart_form';
 import { button, goBack, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
-import { readChart, readSavedCharts, saveAndLeave } from './helpers/hexagram_steps';
+import { readChart, readSavedCharts } from './helpers/hexagram_steps';
 import { readAsDrawn } from './helpers/page_text';
 
 async function markLines(page: Page) {

@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
-import { enterMatter, openForm, selectOption } from './helpers/chart_form';
+import { enterMatter, openForm, saveAndLeave, selectOption } from './helpers/chart_form';
 import { button, openSignedIn, testOnPhoneAndDesktop } from './helpers/harness';
-import { readChart, readSavedCharts, saveAndLeave } from './helpers/hexagram_steps';
+import { readChart, readSavedCharts } from './helpers/hexagram_steps';
 import { expectPageText } from './helpers/page_text';
 
 testOnPhoneAndDesktop('casts 梅花易数 by every method, saves and reopens the charts', async (size) => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm } from './helpers/chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { boxAtRest, button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
 import { expectPageText } from './helpers/page_text';
 
 /** The name of a button, what it opens, and the visits from there. */
@@ -272,12 +272,11 @@ test('reorders the tabs of the community, and refreshes the selected one', async
   await button(page, '社区').click();
   await button(page, '调整标签顺序').click();
   await button(page, '移动 命理').press('ArrowUp');
-  const placeOf = async (tab: string) => (await button(page, `移动 ${tab}`).boundingBox())!;
-  const { x, y } = await placeOf('学习');
+  const { x, y } = await boxAtRest(button(page, '移动 学习'));
   await button(page, '移动 卦例').hover();
   await page.mouse.down();
   await page.mouse.move(x + 10, y + 10);
-  await expect.poll(async () => (await placeOf('卦例')).y).toBeLessThan(y + 10);
+  await expect.poll(async () => (await button(page, '移动 卦例').boundingBox())!.y).toBeLessThan(y + 10);
   await page.mouse.up();
   await button(page, '保存').click();
   await expectPageText(page, '[✓推荐] [命理] [卦例] [学习]');

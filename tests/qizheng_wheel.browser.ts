@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedPerson } from '../scripts/test_kit/fixtures';
 import { openMethod } from './helpers/chart_form';
-import { button, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import { boxAtRest, button, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
 
 async function openWheel(size: typeof PHONE, switches = {}) {
   const people = [storedPerson('甲先生', '1990-05-06T08:05:00.000')];
@@ -12,13 +12,12 @@ async function openWheel(size: typeof PHONE, switches = {}) {
   await button(page, /^命主信息/).click();
   await page.getByRole('dialog').getByText('甲先生', { exact: true }).click();
   await button(page, /^(排盘|开始排盘)$/).click();
-  await page.getByRole('region', { name: '星盘' }).hover({ trial: true }); // waits until the page has slid in
   return page;
 }
 
 /** Returns a point of the wheel. `radius` is in units of 1/1040 of its width, `angle` in degrees from the right. */
 async function pointOf(page: Page, radius: number, angle: number) {
-  const { x, y, width } = (await page.getByRole('region', { name: '星盘' }).boundingBox())!;
+  const { x, y, width } = await boxAtRest(page.getByRole('region', { name: '星盘' }));
   const radians = (angle * Math.PI) / 180;
   const distance = (radius * width) / 1040;
   return [x + width / 2 + Math.cos(radians) * distance, y + width / 2 + Math.sin(radians) * distance] as const;
@@ -46,7 +45,7 @@ testOnPhoneAndDesktop(
     await page.mouse.down();
     await page.mouse.move(...(await pointOf(page, 250, 90)));
     await page.mouse.up();
-    expect(await page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
+    await expect.poll(() => page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
 
     await page.mouse.move(...(await pointOf(page, 430, 75)));
     await page.mouse.down();

@@ -136,5 +136,5 @@ test('loads the home page when the user signs in again after the session has exp
   await page.getByText('加载失败').first().waitFor({ state: 'attached' });
   await signIn(page);
   await button(page, '命理').waitFor();
-  expect(await page.getByText('加载失败').count()).toBe(0);
+  await expect.poll(() => page.getByText('加载失败').count()).toBe(0);
 });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openForm, openRecords } from './helpers/chart_form';
+import { openForm, openRecords, saveAndLeave } from './helpers/chart_form';
 import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
 
 /**
@@ -67,9 +67,7 @@ testOnPhoneAndDesktop(
       }
       // 辰 is earth, and its palace wood.
       if (input === '7') await button(page, /小吉.*自身\/官鬼.*辰$/).waitFor();
-      await button(page, '保存卦象').click();
-      await page.getByText('卦象保存成功').waitFor();
-      await goBack(page);
+      await saveAndLeave(page);
     }
 
     await openRecords(page);

@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { sql } from 'kysely';
 import { indexStoredPost, type StoredPost } from '../../server/content/reindex';
-import { openDatabase } from '../../server/database';
+import { openDatabase } from '../../server/database/database';
+import { openSqliteFile } from '../../server/database/sqlite_file';
+import type { Tables } from '../../server/database/tables';
 import { StartupError } from '../../server/settings';
-import { openSqliteFile } from '../../server/sqlite_file';
-import type { Tables } from '../../server/tables';
 
 const BATCH_SIZE = 100;
 

@@ -1,5 +1,5 @@
 import { bigramsOf, indexPost } from '../../server/content/search_index';
-import type { Database } from '../../server/database';
+import type { Database } from '../../server/database/database';
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { ChartRecord } from '../../src/charts/records/chart_record';
 import { ShuShuType } from '../../src/charts/records/shu_shu_type';

@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { assetPath, fileUrl } from '../../server/content/file_references';
 import { storeFile } from '../../server/content/file_storage';
 import { publishFirstPosts } from '../../server/content/first_posts';
-import { openDatabase } from '../../server/database';
+import { openDatabase } from '../../server/database/database';
 import { readSettings } from '../../server/settings';
 import { addSamples } from './sample_community';
 

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type MockChat, startMockChat } from '../../server/mock_chat';
+import { type MockChat, startMockChat } from '../../server/chat/mock_chat';
 import { startServer } from '../../server/server';
 
 export interface Application {

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { Captcha } from 'captcha.gif';
 import { ERROR_CODES } from '../../src/app/net/error_codes';
 import { now } from '../clock';
-import type { Database } from '../database';
-import { ApiError } from '../http';
+import type { Database } from '../database/database';
+import { ApiError } from '../errors';
 
 const CAPTCHA_TTL_MS = 5 * 60_000;
 

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
-import type { Database } from '../database';
-import { toReadableStream } from '../readable_stream';
+import type { Database } from '../database/database';
+import { toReadableStream } from '../http/readable_stream';
 import { assetPath } from './file_references';
 import { readChunks } from './file_storage';
 
@@ -22,7 +22,7 @@ export function assetRoutes(database: Database) {
       'Accept-Ranges': 'bytes',
     };
     const range = parseRange(c.req.header('Range'), size);
-    const [first, last] = range ?? [0, size - 1];
+    const { first, last } = range ?? { first: 0, last: size - 1 };
     if (first > last) return c.body(null, 416, { 'Content-Range': `bytes */${size}` });
     return c.body(toReadableStream(readChunks(database, path, first, last + 1)), range ? 206 : 200, {
       ...headers,
@@ -33,9 +33,11 @@ export function assetRoutes(database: Database) {
   return routes;
 }
 
-function parseRange(header: string | undefined, size: number): [first: number, last: number] | undefined {
+/** Parses a range such as "bytes=100-199", "bytes=100-" or "bytes=-100", which means the last 100 bytes. */
+function parseRange(header: string | undefined, size: number) {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!from && !to) return undefined;
-  if (!from) return [Math.max(0, size - Number(to)), size - 1];
-  return [Number(from), to ? Math.min(Number(to), size - 1) : size - 1];
+  const end = size - 1;
+  if (!from) return { first: Math.max(0, size - Number(to)), last: end };
+  return { first: Number(from), last: to ? Math.min(Number(to), end) : end };
 }

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { builtInBackendCategories } from '../../src/community/content/category';
-import { ApiError } from '../http';
+import { ApiError } from '../errors';
 import type { Services } from '../services';
 
 export const categoryNames = new Map(builtInBackendCategories.map(({ id, name }) => [id, name]));

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { BATCH_SIZE } from '../batched_writes';
 import { now } from '../clock';
-import type { Database } from '../database';
+import { BATCH_SIZE } from '../database/batched_writes';
+import type { Database } from '../database/database';
 
 /** Changes the score by which comments are sorted. Each like and each reply counts. */
 export const adjustScore = (database: Pick<Database, 'updateTable'>, id: number, by: 1 | -1) =>

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
 import type { Authentication } from '../backend/authentication';
-import { ApiError } from '../http';
+import { ApiError } from '../errors';
 
 // Shared by search, follows and notifications: they respond in the envelope of the community's own service.
 

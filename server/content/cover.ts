@@ -1,6 +1,6 @@
 import type { PostDocument } from '../../src/documents/post_document';
-import type { Database } from '../database';
-import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images';
+import type { Database } from '../database/database';
+import { createCoverImage, OUTPUT_IMAGE_TYPE } from '../images/images';
 import { describeError, log } from '../log';
 import { assetPath, fileUrl, pathOfUrl } from './file_references';
 import { readWholeFile, storeFile } from './file_storage';
@@ -11,8 +11,10 @@ import { readWholeFile, storeFile } from './file_storage';
  */
 export async function ensureCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
   const files = database.selectFrom('files').where('user_id', '=', userId);
-  const paths = blocks.flatMap((block) => (block.kind === 'image' ? pathOfUrl(block.url) : [])).filter(Boolean);
-  const uploaded = paths.length ? await files.where('path', 'in', paths).select(['path', 'size']).execute() : [];
+  const images = blocks.filter((block) => block.kind === 'image');
+  const paths = images.map(({ url }) => pathOfUrl(url)).filter(Boolean);
+  if (!paths.length) return '';
+  const uploaded = await files.where('path', 'in', paths).select(['path', 'size']).execute();
   const firstPath = paths.find((path) => uploaded.some((file) => file.path === path));
   const image = uploaded.find((file) => file.path === firstPath);
   if (!image) return '';

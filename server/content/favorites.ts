@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { now } from '../clock';
-import { ApiError, parseId } from '../http';
+import { ApiError } from '../errors';
+import { parseId } from '../http/requests';
 import type { Services } from '../services';
 import { ensureDefaultFolder, requireFolder } from './favorite_folders';
 import { requirePublishedPost } from './posts';

@@ -3,7 +3,7 @@ import { builtInBackendCategories } from '../../src/community/content/category';
 import { PostDocument } from '../../src/documents/post_document';
 import { SYSTEM_USER } from '../backend/users';
 import { now, nowIso } from '../clock';
-import type { Database } from '../database';
+import type { Database } from '../database/database';
 import { serializeForStorage, storePost } from './publish';
 
 const MINUTE = 60_000; // between two posts

@@ -1,7 +1,8 @@
 import { Hono } from 'hono';
 import { now } from '../clock';
-import type { Database } from '../database';
-import { ApiError, parseId } from '../http';
+import type { Database } from '../database/database';
+import { ApiError } from '../errors';
+import { parseId } from '../http/requests';
 import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';
 import { avatarUrl } from './route_helpers';

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { sql } from 'kysely';
-import { updateInBatches } from '../batched_writes';
 import { now } from '../clock';
-import { parseId } from '../http';
+import { updateInBatches } from '../database/batched_writes';
+import { parseId } from '../http/requests';
 import type { Services } from '../services';
 import { communityResponse, requireActor } from './community_envelope';
 import { isFollowing } from './follows';
@@ -76,10 +76,8 @@ export function notificationRoutes({ database, auth }: Services) {
   routes.post('/notifications/follow', async (c) => {
     const sender = await requireActor(auth, c, 'senderId');
     const followed = parseId(c.req.query('userId'));
-    return communityResponse(
-      c,
-      (await isFollowing(database, sender.id, followed)) && (await notify('follow', sender.id, followed)),
-    );
+    if (!(await isFollowing(database, sender.id, followed))) return communityResponse(c, false);
+    return communityResponse(c, await notify('follow', sender.id, followed));
   });
 
   routes.post('/notifications/:type{like|favorite}', async (c) => {
@@ -91,7 +89,8 @@ export function notificationRoutes({ database, auth }: Services) {
       .selectFrom(type === 'like' ? 'post_likes' : 'favorites')
       .where('post_id', '=', postId);
     const interaction = await interactions.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
-    return communityResponse(c, !!interaction && (await notify(type, sender.id, author_id, postId)));
+    if (!interaction) return communityResponse(c, false);
+    return communityResponse(c, await notify(type, sender.id, author_id, postId));
   });
 
   return routes;

@@ -1,8 +1,8 @@
 import type { Context } from 'hono';
 import { type SelectQueryBuilder, sql } from 'kysely';
 import { now } from '../clock';
-import type { Database } from '../database';
-import type { Tables } from '../tables';
+import type { Database } from '../database/database';
+import type { Tables } from '../database/tables';
 import { categoryNames } from './categories';
 import { avatarUrl, integerQuery, toIsoTime } from './route_helpers';
 

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Transaction } from 'kysely';
 import { PostDocument } from '../../src/documents/post_document';
-import type { Database } from '../database';
-import type { Tables } from '../tables';
+import type { Database } from '../database/database';
+import type { Tables } from '../database/tables';
 import { bigramsOfPost, searchableTexts } from './publish';
 import { indexPost } from './search_index';
 

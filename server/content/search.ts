@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { parseId } from '../http';
+import { parseId } from '../http/requests';
 import type { Services } from '../services';
 import { communityResponse } from './community_envelope';
 import { loadPostPage, loadPosts, publishedPosts } from './post_queries';

@@ -1,12 +1,12 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { startTestBackend } from '../../server/test_server';
+import { startTestBackend } from '../../server/tests/test_server';
 import { config } from '../app/config';
+import { Lifetime } from '../app/lifetime';
 import { ApiClient } from '../app/net/api_client';
 import { ApiException, ApiResponse } from '../app/net/api_response';
 import { signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { AuthService } from './auth_service';

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
 import { DialogCard } from '../app/shell/dialogs';
 import { useClose } from '../app/shell/layers';
@@ -6,7 +7,6 @@ import { openSheet } from '../app/shell/open';
 import { refreshOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { AuthService } from './auth_service';

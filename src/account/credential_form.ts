@@ -1,9 +1,9 @@
+import type { Lifetime } from '../app/lifetime';
 import { ApiException } from '../app/net/api_response';
 import { ERROR_CODES } from '../app/net/error_codes';
 import { errorText, showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
-import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { extractDigits, extractSmsCode } from './form_validation';
 

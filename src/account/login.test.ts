@@ -4,13 +4,13 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningServer, startServer } from '../../server/server';
 import { config } from '../app/config';
+import { Lifetime } from '../app/lifetime';
 import { ApiClient } from '../app/net/api_client';
 import { ApiException, ApiResponse } from '../app/net/api_response';
 import { UserService } from '../app/net/user_service';
 import { completeLogin, refreshOwnProfile, revokeSignedOutSessions, signOut } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import {

@@ -1,5 +1,5 @@
+import type { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
-import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 
 /** The checkbox under a login form, without which nothing is sent. */

@@ -1,8 +1,8 @@
 import { reaction } from 'mobx';
+import { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
 import { pages } from '../app/shell/pages';
 import { session } from '../app/stores/session_store';
-import { Lifetime } from '../app/ui/lifetime';
 import type { AuthorRef } from '../community/content/author';
 import { UserState } from '../community/users/user_state';
 import { todaysReading } from '../home/today/daily_reading';
@@ -34,6 +34,10 @@ export class MePageState {
     this.life.onEnd(() => this.user.life.end());
     this.user.start();
     const isVisible = () => pages.section === 'me';
-    this.life.onEnd(reaction(isVisible, (isShown) => isShown && this.user.revalidate()));
+    this.life.onEnd(
+      reaction(isVisible, (isShown) => {
+        if (isShown) this.user.revalidate();
+      }),
+    );
   }
 }

@@ -1,5 +1,5 @@
+import { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
-import { Lifetime } from '../app/ui/lifetime';
 import { AuthService } from './auth_service';
 import type { AskForCaptcha } from './captcha_dialog';
 import { CredentialForm } from './credential_form';

@@ -1,5 +1,5 @@
+import type { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
-import type { Lifetime } from '../app/ui/lifetime';
 
 const RESEND_DELAY_S = 60;
 

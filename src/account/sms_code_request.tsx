@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
+import type { Lifetime } from '../app/lifetime';
 import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { focusableWhenDisabled } from '../app/ui/button';
-import type { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { ResendCountdown } from './resend_countdown';
 import styles from './sms_code_request.module.css';
@@ -34,7 +34,9 @@ export class SmsCodeRequest {
       this.countdown.start();
       ToastService.success(successMessage);
     };
-    await this.requests.run('ask', task, (error) => !this.life.ended && onError(error));
+    await this.requests.run('ask', task, (error) => {
+      if (!this.life.ended) onError(error);
+    });
   }
 }
 

@@ -1,3 +1,4 @@
+import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
 import { ERROR_CODES } from '../app/net/error_codes';
@@ -6,7 +7,6 @@ import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
 import { authorizeWechat, isWechatInstalled } from '../app/platform/wechat';
 import { completeLogin, getLoginProfile } from '../app/shell/session_flow';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { AuthService } from './auth_service';
 import { extractSmsCode, loginCodeError } from './form_validation';

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { Lifetime } from '../app/lifetime';
 import { ApiException } from '../app/net/api_response';
 import { ERROR_CODES } from '../app/net/error_codes';
 import { observe } from '../app/observe';
@@ -10,7 +11,6 @@ import { refreshOwnProfile } from '../app/shell/session_flow';
 import { session } from '../app/stores/session_store';
 import { Button } from '../app/ui/button';
 import { Card, Row } from '../app/ui/card';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';
 import { CredentialForm } from './credential_form';

@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx';
 import type { JsonObject } from '../app/json';
+import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
 import { ERROR_CODES } from '../app/net/error_codes';
@@ -7,7 +8,6 @@ import { containsChinese } from '../app/net/error_text';
 import { isConnectionLost, withRetry } from '../app/net/retry';
 import { observe } from '../app/observe';
 import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
 import { ChartRecord } from '../charts/records/chart_record';

@@ -1,6 +1,6 @@
 import { observe } from '../app/observe';
 import { session } from '../app/stores/session_store';
-import { truncate } from '../app/ui/truncate';
+import { truncate } from '../app/truncate';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { ChartAttachment } from '../charts/chart_page/chart_navigation';
 import { recordTitle } from '../charts/records/record_summary';

@@ -42,7 +42,9 @@ export async function readLargeJson(file: Blob): Promise<unknown> {
 
 /** Returns a string from the result of `readLargeJson`, wherever it is. */
 export async function readLargeJsonString(file: Blob, value: unknown): Promise<string> {
-  return String(Array.isArray(value) ? JSON.parse(await file.slice(...(value as TextRange)).text()) : value);
+  if (!Array.isArray(value)) return String(value);
+  const [start, end] = value as TextRange;
+  return String(JSON.parse(await file.slice(start, end).text()));
 }
 
 function codesOf(characters: string) {

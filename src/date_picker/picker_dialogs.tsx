@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { type FormEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { Lifetime } from '../app/lifetime';
 import { useClose } from '../app/shell/layers';
 import { Button } from '../app/ui/button';
 import { Icon } from '../app/ui/icon';
-import { Lifetime } from '../app/ui/lifetime';
 import { prefersReducedMotion } from '../app/ui/reduced_motion';
 import { ToastService } from '../app/ui/toast';
 import { useScreen } from '../app/ui/use_screen';

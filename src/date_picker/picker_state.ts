@@ -1,5 +1,5 @@
+import { Lifetime } from '../app/lifetime';
 import { observe } from '../app/observe';
-import { Lifetime } from '../app/ui/lifetime';
 import { EarthlyBranch, Ganzhi, HeavenlyStem } from '../calendar_core/core/cycle';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate, type LunarMonth, LunarYear } from '../calendar_core/core/lunar_date';

@@ -1,5 +1,5 @@
+import { Lifetime } from '../app/lifetime';
 import { preventScrollWhileDragging } from '../app/ui/drag';
-import { Lifetime } from '../app/ui/lifetime';
 import { prefersReducedMotion } from '../app/ui/reduced_motion';
 import { mod } from '../calendar_core/core/numbers';
 import { WheelMotion } from './wheel_motion';

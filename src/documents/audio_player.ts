@@ -1,7 +1,7 @@
 import { runInAction } from 'mobx';
+import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { observe } from '../app/observe';
-import { Lifetime } from '../app/ui/lifetime';
 import { ToastService } from '../app/ui/toast';
 import { twoDigits } from '../calendar_core/core/numbers';
 import type { AudioBlock } from './blocks';

@@ -3,18 +3,20 @@ export function normalizeColour(text?: string): string | undefined {
   const trimmed = text?.trim();
   if (!trimmed) return undefined;
   if (/^#(.{2})?.{6}$/.test(trimmed)) return `#${trimmed.slice(-6).toUpperCase()}`;
-  const number = /^0x[0-9a-f]+$/i.test(trimmed) || /^-?\d+$/.test(trimmed) ? Number(trimmed) : Number.NaN;
-  if (!Number.isFinite(number)) return trimmed;
-  return `#${(BigInt(number) & 0xffffffn).toString(16).padStart(6, '0').toUpperCase()}`;
+  const isInteger = /^0x[0-9a-f]+$/i.test(trimmed) || /^-?\d+$/.test(trimmed);
+  const number = Number(trimmed);
+  if (!isInteger || !Number.isFinite(number)) return trimmed;
+  const rgb = BigInt(number) & 0xffffffn; // without the alpha in front
+  return `#${rgb.toString(16).padStart(6, '0').toUpperCase()}`;
 }
 
 /** Converts a stored color to a CSS color. Returns undefined if it is invalid. */
 export function parseHexColor(text?: string): string | undefined {
-  const [, alpha = '', rgb] = /^#([0-9a-f]{2})?([0-9a-f]{6})$/i.exec(normalizeWithAlpha(text)) ?? [];
+  const trimmed = text?.trim() ?? '';
+  const color = trimmed.startsWith('#') ? trimmed : normalizeColour(trimmed); // which would drop the alpha
+  const [, alpha = '', rgb] = /^#([0-9a-f]{2})?([0-9a-f]{6})$/i.exec(color ?? '') ?? [];
   return rgb && `#${rgb}${alpha}`;
 }
-
-const normalizeWithAlpha = (text = '') => (text.trim().startsWith('#') ? text.trim() : (normalizeColour(text) ?? ''));
 
 /** Returns undefined for black, so that the text inherits a readable color in the dark theme. */
 export function textColour(text?: string): string | undefined {
@@ -31,9 +33,15 @@ export function backgroundStyle(text?: string, fallback?: string) {
 }
 
 function isLight(background: string): boolean {
-  const [red, green, blue] = [1, 3, 5].map((at) => toLinear(Number.parseInt(background.slice(at, at + 2), 16) / 255));
+  const red = linearChannel(background.slice(1, 3));
+  const green = linearChannel(background.slice(3, 5));
+  const blue = linearChannel(background.slice(5, 7));
   const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
   return (luminance + 0.05) ** 2 > 0.15;
 }
 
-const toLinear = (channel: number) => (channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4);
+/** Converts two hexadecimal digits to the light that they stand for, from 0 to 1. */
+function linearChannel(digits: string): number {
+  const channel = Number.parseInt(digits, 16) / 255;
+  return channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
+}

@@ -18,15 +18,20 @@ export function titleError(title: string): string | undefined {
 
 /** Returns an error message if there is too much to publish. */
 export function sizeError(blocks: readonly PostBlock[]): string | undefined {
-  const runs = blocks.reduce((sum, block) => sum + (isTextBlock(block) ? block.runs.length : 0), 0);
+  const runs = blocks.filter(isTextBlock).flatMap((block) => block.runs);
+  const files = blocks.filter((block) => 'url' in block);
+  const charts = blocks.filter(({ kind }) => kind === 'divinationRecord');
   return (
     blockCountError(blocks.length) ??
-    fileCountError(blocks.filter((block) => 'url' in block).length) ??
-    chartCountError(blocks.filter(({ kind }) => kind === 'divinationRecord').length) ??
-    runCountError(runs) ??
-    wordLengthError(blocks.map((block) => plainText(block) || JSON.stringify({ ...block, url: '' })).join('\n'))
+    fileCountError(files.length) ??
+    chartCountError(charts.length) ??
+    runCountError(runs.length) ??
+    wordLengthError(blocks.map(visibleText).join('\n'))
   );
 }
+
+/** Blocks without text show some of their attributes, such as the name of a file. */
+const visibleText = (block: PostBlock) => plainText(block) || JSON.stringify({ ...block, url: '' });
 
 const blockCountError = (blocks: number) =>
   blocks > MAX_BLOCKS ? `内容有 ${blocks} 段，最多 ${MAX_BLOCKS} 段，请分成几篇` : undefined;

@@ -13,7 +13,9 @@ export function useMediaUrl(storedUrl?: string, attempts = 0): string | null | u
   useEffect(() => {
     if (storedUrl === undefined) return;
     let shown = true;
-    const show = (url?: string) => shown && setFound({ storedUrl, url: url ?? null });
+    const show = (url?: string) => {
+      if (shown) setFound({ storedUrl, url: url ?? null });
+    };
     resolveMediaUrl(storedUrl).then(show, () => show());
     return () => {
       shown = false;

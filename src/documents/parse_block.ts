@@ -1,7 +1,7 @@
 import { isObject, type JsonObject, requireObject } from '../app/json';
 import { md5Of } from '../app/md5_of';
 import { parseUrl } from '../app/platform/parse_url';
-import { firstCharacters } from '../app/ui/truncate';
+import { firstCharacters } from '../app/truncate';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 import { normalizeColour } from './color';
 

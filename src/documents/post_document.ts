@@ -1,6 +1,6 @@
 import { type JsonObject, requireObject } from '../app/json';
 import { log } from '../app/log';
-import { firstCharacters } from '../app/ui/truncate';
+import { firstCharacters } from '../app/truncate';
 import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
 import { parseArray, parseBlock } from './parse_block';
 import { serializeBlock } from './serialize_block';

@@ -3,50 +3,56 @@ import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks'
 
 /** Serializes a block for `JSON.stringify`, which omits undefined values. The document adds timestamps. */
 export function serializeBlock(block: PostBlock, position: number) {
-  const [type, content] = contentOf(block);
+  const { type, content } = contentOf(block);
   return { id: block.id, type, position, content };
 }
 
-function contentOf(block: PostBlock): [type: string, content: JsonObject] {
+function contentOf(block: PostBlock): { type: string; content: JsonObject } {
   switch (block.kind) {
     case 'paragraph':
     case 'quote':
-      return [block.kind, { text: textRunsToJson(block.runs, block.align) }];
+      return { type: block.kind, content: { text: textRunsToJson(block.runs, block.align) } };
     case 'heading':
-      return ['heading', { level: block.level, text: textRunsToJson(block.runs, block.align) }];
+      return { type: 'heading', content: { level: block.level, text: textRunsToJson(block.runs, block.align) } };
     case 'bulletedList':
-      return ['bulleted_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
+      return { type: 'bulleted_list', content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] } };
     case 'numberedList':
-      return ['numbered_list', { items: [{ text: textRunsToJson(block.runs), level: 1 }] }];
+      return { type: 'numbered_list', content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] } };
     case 'highlight':
-      return [
-        'code_block',
-        { content: textRunsToJson(block.runs, block.align), backgroundColor: block.backgroundColor },
-      ];
+      return {
+        type: 'code_block',
+        content: { content: textRunsToJson(block.runs, block.align), backgroundColor: block.backgroundColor },
+      };
     case 'divider':
-      return ['divider', { style: 'line' }];
+      return { type: 'divider', content: { style: 'line' } };
     case 'image': {
       const { url, alt = imageAltFromUrl(url), width, height, align } = block;
-      return ['image', { url, alt, caption: [], width: truncate(width), height: truncate(height), align }];
+      return {
+        type: 'image',
+        content: { url, alt, caption: [], width: truncate(width), height: truncate(height), align },
+      };
     }
     case 'audio': {
       const { url, duration, caption } = block;
-      return ['audio', { url, duration, caption: caption ? [{ text: caption }] : [] }];
+      return { type: 'audio', content: { url, duration, caption: caption ? [{ text: caption }] : [] } };
     }
     case 'divinationRecord': {
       const { recordId, embedMode } = block;
-      return ['divination_record', { recordId, embedMode, ...recordData(block), displayMode: 'card' }];
+      return { type: 'divination_record', content: { recordId, embedMode, ...recordData(block), displayMode: 'card' } };
     }
     case 'topic': {
       const { topicId, topicName, colour } = block;
       const styles = colour ? [{ type: 'color', value: colour }] : undefined;
       const text = topicName ? `# ${topicName}` : '#';
-      return ['paragraph', { text: [{ text, styles, topic: { topicId, topicName } }] }];
+      return { type: 'paragraph', content: { text: [{ text, styles, topic: { topicId, topicName } }] } };
     }
     case 'mention': {
       const { userId, nickname } = block;
       const styles = [{ type: 'color', value: '#3666FA' }];
-      return ['paragraph', { text: [{ text: `@${nickname || '用户'}`, styles, mention: { userId, nickname } }] }];
+      return {
+        type: 'paragraph',
+        content: { text: [{ text: `@${nickname || '用户'}`, styles, mention: { userId, nickname } }] },
+      };
     }
   }
 }

@@ -1,4 +1,5 @@
 import { runInAction } from 'mobx';
+import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
@@ -6,7 +7,6 @@ import { pickFile } from '../app/platform/files';
 import { scaleImage } from '../app/platform/scale_image';
 import { UnsavedWorkBackup } from '../app/shell/unsaved_work';
 import { localMedia } from '../app/stores/local_media';
-import { Lifetime } from '../app/ui/lifetime';
 import { saveMedia } from '../app/ui/save_media';
 import { ToastService } from '../app/ui/toast';
 import { sendFeedback } from './send_feedback';

@@ -24,7 +24,7 @@ async function add(name: string, group = '家人', notes = '') {
   const form = new PersonFormState(undefined, store);
   form.set('name', name);
   form.set('birthDate', birth);
-  form.set('group', group);
+  form.set('category', group);
   form.set('notes', notes);
   await form.save();
 }
@@ -32,7 +32,7 @@ async function add(name: string, group = '家人', notes = '') {
 test('saves a person once name, birth time and group are set, and updates them in place', async () => {
   const form = new PersonFormState(undefined, store);
   form.set('birthDate', birth);
-  form.set('group', '朋友');
+  form.set('category', '朋友');
   form.set('name', '  ');
   expect([form.canSave, form.missingFields]).toEqual([false, ['姓名']]);
   form.set('name', '李'.repeat(500));
@@ -47,7 +47,7 @@ test('saves a person once name, birth time and group are set, and updates them i
   expect(saved.fullAddress).toBeUndefined();
   expect(saved.birthTimeText).toBe('1990年05月01日 08:30:00');
   const edit = new PersonFormState(saved, store);
-  edit.set('place', { fullAddress: '四川省 成都市 武侯区', latitude: 30.6, longitude: 104 });
+  edit.setPlace({ fullAddress: '四川省 成都市 武侯区', latitude: 30.6, longitude: 104 });
   expect(await edit.save()).toBe(true);
   const edited = store.loadAll()[1];
   expect(edited).toMatchObject({ id: saved.id, createdAt: saved.createdAt, latitude: 30.6, name: '李明' });
@@ -85,12 +85,13 @@ test('restores unsaved input after the tab was closed, until it is saved or disc
   form.life.end();
   await add('王芳');
   const [stored] = store.loadAll();
-  expect((await open(stored)).name).toBe('王芳');
+  expect((await open(stored)).details.name).toBe('王芳');
   const again = await open();
-  expect([again.name, again.birthDate, again.group, again.changed]).toEqual(['李明', birth, undefined, true]);
+  expect(again.details).toMatchObject({ name: '李明', birthDate: birth, category: '' });
+  expect(again.changed).toBe(true);
   await again.discard();
   again.life.end();
-  expect((await open()).name).toBe('');
+  expect((await open()).details.name).toBe('');
 
   const edit = await open(stored);
   edit.set('notes', '来访两次');
@@ -98,7 +99,7 @@ test('restores unsaved input after the tab was closed, until it is saved or disc
   const corrected = LocalDateTime.parse('1990-05-01 09:30');
   await store.update(stored.id, { birthDate: corrected });
   const reopened = await open(stored);
-  expect([reopened.birthDate, reopened.notes]).toEqual([corrected, '来访两次']);
+  expect(reopened.details).toMatchObject({ birthDate: corrected, notes: '来访两次' });
   await reopened.save();
   expect(store.findById(stored.id)).toMatchObject({ notes: '来访两次', birthDate: corrected });
 });
@@ -113,7 +114,7 @@ test('restores nothing if the tab was closed while saving', async () => {
     for (const [field, value] of [
       ['name', '李明'],
       ['birthDate', birth],
-      ['group', '朋友'],
+      ['category', '朋友'],
     ] as const)
       form.set(field, value);
     await expect.poll(() => hasStoredWork(UNSAVED_PEOPLE_KEY)).toBe(true);
@@ -155,7 +156,7 @@ test('filters people by group, and searches name, group and notes case-insensiti
   list.stepGroup(1);
   expect(names()).toEqual(['李明']);
   const next = new PersonFormState(undefined, store, undefined, list.groupForNewPerson);
-  expect([next.group, next.changed]).toEqual(['朋友', false]);
+  expect([next.details.category, next.changed]).toEqual(['朋友', false]);
   await store.saveGroups(['家人']);
   expect([list.groups, list.group, list.groupForNewPerson]).toEqual([['全部', '家人'], '全部', undefined]);
   list.setGroup('家人');

@@ -50,6 +50,13 @@ export async function openRecords(page: Page) {
   await page.getByText('学习记录').click();
 }
 
+export async function saveAndLeave(page: Page) {
+  await button(page, '保存卦象').click();
+  const saved = page.getByText('卦象保存成功');
+  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next message has the same text
+  await goBack(page);
+}
+
 export async function saveAndReopen(page: Page, matter: string) {
   await button(page, '保存卦象').click();
   await page.getByText('保存成功').waitFor();

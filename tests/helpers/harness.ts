@@ -77,6 +77,29 @@ export async function chooseFiles(
   await chooser.setFiles(files);
 }
 
+/**
+ * Returns the box of an element once it is at rest. Clicks wait for that, too, but a busy browser may draw a page twice in the
+ * same place while it slides in.
+ */
+export const boxAtRest = (element: Locator) => element.evaluate(waitForRest);
+
+/** Runs in the page. */
+async function waitForRest(element: Element) {
+  const isMoving = ({ playState, effect }: Animation) =>
+    playState === 'running' &&
+    effect?.getComputedTiming().endTime !== Infinity &&
+    !(effect as KeyframeEffect).target?.closest('[role="status"]');
+  let previous = '';
+  for (let stableFrames = 0; ; ) {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    const current = [x, y, width, height].join();
+    stableFrames = current === previous && !document.getAnimations().some(isMoving) ? stableFrames + 1 : 0;
+    if (stableFrames === 3) return { x, y, width, height };
+    previous = current;
+    await new Promise(requestAnimationFrame);
+  }
+}
+
 /** Waits until the field has the focus. */
 export const waitForFocus = (field: Locator) =>
   expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);

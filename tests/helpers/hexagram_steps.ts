@@ -24,13 +24,6 @@ export async function readChart(page: Page) {
   return [...names, method, ...hexagrams.map((six) => six.map(({ sign }) => sign).join(''))].join(' ');
 }
 
-export async function saveAndLeave(page: Page) {
-  await button(page, '保存卦象').click();
-  const saved = page.getByText('卦象保存成功');
-  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next message has the same text
-  await goBack(page);
-}
-
 /** Leaves the form, opens the saved chart of each matter from the list of records, and reads it. */
 export async function readSavedCharts(page: Page, matters: readonly string[]) {
   await openRecords(page);

@@ -1,6 +1,6 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { sql } from 'kysely';
-import { openDatabase } from '../../../server/database';
+import { openDatabase } from '../../../server/database/database';
 import { addSamples } from '../../database/sample_community';
 
 const FOLDER = '.cache/crowded_community';

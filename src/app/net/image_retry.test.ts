@@ -8,6 +8,7 @@ test('loads an image again twice before its placeholder is shown, and another im
   const loaded: string[] = [];
   class FakeImage {
     dataset: { optional?: string } = {};
+    style = { visibility: '' };
     constructor(private url: string) {}
     get src() {
       return this.url;
@@ -26,6 +27,7 @@ test('loads an image again twice before its placeholder is shown, and another im
     const stopPropagation = vi.fn();
     fail({ target, stopPropagation });
     vi.advanceTimersByTime(Math.max(...RETRY_DELAYS_MS));
+    expect(target.style.visibility).toBe(''); // hidden only while it waits
     return !stopPropagation.mock.calls.length;
   };
   const image = new FakeImage('https://a/1');

@@ -20,7 +20,9 @@ function retryImage(event: Event) {
   if (count === RETRY_DELAYS_MS.length || isOffline()) return;
   event.stopPropagation();
   attempts.set(image, { url, count: count + 1 });
+  image.style.visibility = 'hidden'; // otherwise the browser shows its icon for a broken image
   setTimeout(() => {
+    image.style.visibility = '';
     if (image.src === url) image.src = url; // reloads it
   }, RETRY_DELAYS_MS[count]);
 }

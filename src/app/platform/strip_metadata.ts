@@ -1,9 +1,13 @@
 const JPEG_START = 0xffd8;
+const JPEG_END = 0xffd9;
 const EXIF = 0xffe1; // also used by XMP
 const METADATA_MARKERS = [EXIF, 0xffed, 0xfffe];
 const ORIENTATION_TAG = 0x0112;
 
-/** Removes the metadata that a camera has added to a JPEG, such as the location. Only the orientation is preserved. */
+/**
+ * Removes what a camera has added to a JPEG: metadata, such as the location, and the video with sound that many phones
+ * append to a photo. Only the orientation is preserved.
+ */
 export async function stripMetadata(file: Blob): Promise<Blob> {
   const bytes = new DataView(await file.arrayBuffer());
   if (bytes.byteLength < 4 || bytes.getUint16(0) !== JPEG_START) return file;
@@ -19,9 +23,19 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
       orientation = readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
     }
   }
-  return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), file.slice(offset)], {
-    type: file.type,
-  });
+  const image = file.slice(offset, findEnd(bytes, offset));
+  return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), image], { type: file.type });
+}
+
+/** Returns where the image ends that has segments and compressed data from an offset on. */
+function findEnd(bytes: DataView, offset: number): number {
+  while (offset + 4 <= bytes.byteLength) {
+    const marker = bytes.getUint16(offset);
+    if (marker === JPEG_END) return offset + 2;
+    const isInData = marker <= 0xff00 || marker === 0xffff || (marker >= 0xffd0 && marker <= 0xffd7);
+    offset += isInData ? 1 : 2 + bytes.getUint16(offset + 2);
+  }
+  return bytes.byteLength;
 }
 
 function isHeaderSegment(bytes: DataView, offset: number) {

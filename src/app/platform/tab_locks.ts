@@ -29,7 +29,9 @@ export async function heldLocks(): Promise<string[]> {
   if (locks) return [...ownLocks, ...(locks.held ?? []).map(({ name }) => name!)];
   openChannel();
   const responses: string[] = [];
-  const onMessage = ({ data }: MessageEvent) => 'held' in data && responses.push(...data.held);
+  const onMessage = ({ data }: MessageEvent) => {
+    if ('held' in data) responses.push(...data.held);
+  };
   channel?.addEventListener('message', onMessage);
   channel?.postMessage({ asks: true });
   await new Promise((resolve) => setTimeout(resolve, RESPONSE_TIMEOUT_MS));
@@ -40,7 +42,10 @@ export async function heldLocks(): Promise<string[]> {
 /** Opens the channel on which tabs ask each other. Its messages keep their format, which older versions use, too. */
 function openChannel() {
   channel ??= openTabChannel('held things');
-  if (channel) channel.onmessage = ({ data }) => 'asks' in data && channel?.postMessage({ held: [...ownLocks] });
+  if (!channel) return;
+  channel.onmessage = ({ data }) => {
+    if ('asks' in data) channel?.postMessage({ held: [...ownLocks] });
+  };
 }
 
 /**

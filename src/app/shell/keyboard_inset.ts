@@ -1,6 +1,6 @@
 import { observable, reaction, runInAction } from 'mobx';
 import { type RefObject, useEffect } from 'react';
-import { Lifetime } from '../ui/lifetime';
+import { Lifetime } from '../lifetime';
 
 /** Height in pixels of the area that is hidden at the bottom of the window. */
 const keyboardInset = observable.box(0);

@@ -93,8 +93,12 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   return (
     <Dialog.Root
       open={pages.openOverlays.includes(layer)}
-      onOpenChange={(open) => !open && pages.top === layer && void pages.back()}
-      onOpenChangeComplete={(open) => !open && layer.closing && pages.remove(layer.id)}
+      onOpenChange={(open) => {
+        if (!open && pages.top === layer) void pages.back();
+      }}
+      onOpenChangeComplete={(open) => {
+        if (!open && layer.closing) pages.remove(layer.id);
+      }}
       disablePointerDismissal={!dismissible || isPage}
     >
       <Dialog.Portal keepMounted>

@@ -43,11 +43,14 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
 
   // Also when the user signs in again, since requests failed while the session had expired.
   // biome-ignore lint/correctness/useExhaustiveDependencies: dispatched for each section
-  useEffect(() => void (pages.isGuest || window.dispatchEvent(new Event(SECTION_OPENED))), [pages.section]);
+  useEffect(() => {
+    if (!pages.isGuest) window.dispatchEvent(new Event(SECTION_OPENED));
+  }, [pages.section]);
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
-      if (!searchPage || pages.isGuest || event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey)) return;
+      const isShortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k'; // autofill sends no key
+      if (!isShortcut || !searchPage || pages.isGuest) return;
       event.preventDefault();
       const isCovered = pages.openOverlays.length > 0; // the user has to close an open dialog first
       if (!isCovered && pages.top?.view !== searchPage) void openPage(searchPage, { title: '搜索' });

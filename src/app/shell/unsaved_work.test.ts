@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Lifetime } from '../lifetime';
 import { preferences } from '../stores/preferences';
-import { Lifetime } from '../ui/lifetime';
 import { hasUnsavedChanges, restoreAllBackups, UnsavedWorkBackup } from './unsaved_work';
 
 let areLocksHidden = false;

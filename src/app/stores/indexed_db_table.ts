@@ -59,7 +59,10 @@ export class IndexedDbTable {
     return new Promise((resolve, reject) => {
       transaction.oncomplete = () => resolve(result);
       // An operation that fails aborts the transaction without an error, and rejects itself.
-      transaction.onabort = () => (transaction.error ? reject(transaction.error) : resolve(result));
+      transaction.onabort = () => {
+        if (transaction.error) reject(transaction.error);
+        else resolve(result);
+      };
     });
   }
 

@@ -73,4 +73,6 @@ test('restores an exported file with its type, unless the device still has it', 
   await localMedia.import('local:a', dataUrl.replace('audio', 'video'));
   const file = await localMedia.read('local:a');
   expect([await file?.text(), file?.type]).toEqual(['丙', 'audio/mp4']);
+  await localMedia.import('local:b', dataUrl.replace('audio/mp4', 'image/SVG+xml'));
+  expect((await localMedia.read('local:b'))?.type).toBe('application/octet-stream'); // it could contain a script
 });

@@ -108,7 +108,8 @@ class LocalMedia {
     const binary = atob(data);
     const bytes = new Uint8Array(binary.length);
     for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i); // `from` takes 50 times as long
-    await this.store(url, bytes.buffer, head.replace('data:', ''));
+    const type = head.replace('data:', '');
+    await this.store(url, bytes.buffer, SCRIPTLESS_TYPE.test(type) ? type : 'application/octet-stream');
   }
 
   /**
@@ -132,6 +133,12 @@ class LocalMedia {
     }
   }
 }
+
+/**
+ * Images and recordings, except SVG and other XML. An imported file with a script could read all data of the application if
+ * the user opened it in a tab of its own.
+ */
+const SCRIPTLESS_TYPE = /^(image|audio|video)\/(?!.*xml)/i;
 
 const preventUnload = (event: Event) => event.preventDefault();
 

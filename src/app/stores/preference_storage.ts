@@ -99,7 +99,10 @@ const valuesOf = (table: IDBObjectStore): PreferenceTransaction => ({
   get: (key) => resultOf(table.get(key)),
   getByPrefix: (prefix) => readRange(table, rangeOf(prefix)),
   getKeysByPrefix: async (prefix) => (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
-  put: (key, value) => void (value === undefined ? table.delete(key) : table.put(value, key)),
+  put: (key, value) => {
+    if (value === undefined) table.delete(key);
+    else table.put(value, key);
+  },
 });
 
 const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);

@@ -173,7 +173,10 @@ export class PreferenceStore {
   }
 
   private put(key: string, value: PreferenceValue | undefined) {
-    runInAction(() => (value === undefined ? this.values.delete(key) : this.values.set(key, value)));
+    runInAction(() => {
+      if (value === undefined) this.values.delete(key);
+      else this.values.set(key, value);
+    });
   }
 
   private read(key: string, isValid: (value: unknown) => boolean) {

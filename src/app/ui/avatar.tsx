@@ -1,6 +1,6 @@
+import { firstCharacters } from '../truncate';
 import styles from './avatar.module.css';
 import { Icon } from './icon';
-import { firstCharacters } from './truncate';
 import { useImageError } from './use_image_error';
 
 interface AvatarProps {

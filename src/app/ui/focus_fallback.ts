@@ -14,7 +14,12 @@ export function focusFallbackOf(element: HTMLElement | null): () => HTMLElement 
   const page = element?.closest(PAGE_SELECTOR) ?? document;
   const focusable = [...page.querySelectorAll<HTMLElement>(FOCUSABLE)];
   const index = element ? focusable.indexOf(element) : -1;
-  const candidates = index < 0 ? [element] : [...focusable.slice(index), ...focusable.slice(0, index).reverse()];
-  const opensKeyboard = (one: HTMLElement) => one !== element && !hasKeyboard && one.matches('input, textarea');
-  return () => candidates.find((one) => one?.isConnected && !opensKeyboard(one)) ?? undefined;
+  const next = focusable.slice(index + 1);
+  const previous = focusable.slice(0, index).reverse();
+  const others = index < 0 ? [] : [...next, ...previous];
+  const opensKeyboard = (other: HTMLElement) => !hasKeyboard && other.matches('input, textarea');
+  return () => {
+    if (element?.isConnected) return element;
+    return others.find((other) => other.isConnected && !opensKeyboard(other));
+  };
 }

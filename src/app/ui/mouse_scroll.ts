@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
+import { Lifetime } from '../lifetime';
 import { capturePointer } from './drag';
-import { Lifetime } from './lifetime';
 
 const DRAG_THRESHOLD_PX = 5;
 const LINE_HEIGHT_PX = 40;

@@ -19,7 +19,9 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
   const strip = useRef<HTMLDivElement>(null);
   const isUserScroll = useRef(false);
   const [visited, setVisited] = useState([shown]);
-  const visit = (page: number) => !visited.includes(page) && setVisited([...visited, page]);
+  const visit = (page: number) => {
+    if (!visited.includes(page)) setVisited([...visited, page]);
+  };
   if (!visited.includes(shown)) visit(shown);
 
   const page = useRef(shown);
@@ -54,7 +56,9 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
     clearTimeout(scrollEndTimer.current);
     if (isUserScroll.current) return onUserScroll();
     // Browsers also scroll by themselves, as to a search result or the focus, and could end on a page that isn't rendered.
-    scrollEndTimer.current = setTimeout(() => isUserScroll.current || scrollToPage('instant'), SCROLL_END_DELAY_MS);
+    scrollEndTimer.current = setTimeout(() => {
+      if (!isUserScroll.current) scrollToPage('instant');
+    }, SCROLL_END_DELAY_MS);
   };
   const onUserScroll = () => {
     const { scrollLeft, clientWidth } = strip.current!;

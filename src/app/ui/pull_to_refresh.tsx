@@ -57,7 +57,9 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
       onTouchStart={begin}
       onTouchMove={move}
       onTouchEnd={release}
-      onTouchCancel={() => !loading && setPull(0)}
+      onTouchCancel={() => {
+        if (!loading) setPull(0);
+      }}
     >
       <div className={styles.place} style={{ height: pull * 80 }}>
         <span

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Lifetime } from './lifetime';
+import { Lifetime } from '../lifetime';
+import { firstCharacters, truncate } from '../truncate';
 import { interceptSaveKey } from './save_key';
 import { moveFocusByArrowKey, tabProps } from './tabs';
 import { ToastService } from './toast';
-import { firstCharacters, truncate } from './truncate';
 
 afterEach(() => vi.useRealTimers());
 

@@ -9,8 +9,11 @@ export function useIntersection(target: RefObject<HTMLElement | null>, callback:
   const onIntersect = useEffectEvent(callback);
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a change, the target may still be in view
   useEffect(() => {
-    // A single call may report several crossings, of which the last one counts.
-    const observer = new IntersectionObserver((entries) => entries.at(-1)!.isIntersecting && onIntersect(), {
+    const onCrossing = (entries: IntersectionObserverEntry[]) => {
+      const latest = entries.at(-1)!; // a single call may report several crossings
+      if (latest.isIntersecting) onIntersect();
+    };
+    const observer = new IntersectionObserver(onCrossing, {
       root: scrollParentOf(target.current!),
       rootMargin: `${ROOT_MARGIN_PX}px`,
     });

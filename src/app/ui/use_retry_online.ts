@@ -14,7 +14,9 @@ const RETURN_EVENTS = [...ONLINE_EVENTS, 'visibilitychange', SECTION_OPENED];
 function useRetryOn(events: readonly string[], retry: () => void) {
   const onRetry = useEffectEvent(retry);
   useEffect(() => {
-    const onEvent = () => document.hidden || onRetry();
+    const onEvent = () => {
+      if (!document.hidden) onRetry();
+    };
     for (const type of events) window.addEventListener(type, onEvent);
     return () => {
       for (const type of events) window.removeEventListener(type, onEvent);

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { Lifetime } from './lifetime';
+import type { Lifetime } from '../lifetime';
 
 export interface ScreenState {
   /** Called once when the screen is shown. */

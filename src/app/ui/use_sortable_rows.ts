@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { Lifetime } from '../lifetime';
 import { haptic } from '../platform/haptic';
 import { preventScrollWhileDragging } from './drag';
-import { Lifetime } from './lifetime';
 import { scrollParentOf } from './scroll_parent';
 
 const LONG_PRESS_MS = 400;

@@ -1,7 +1,7 @@
 import { reaction, runInAction } from 'mobx';
+import type { Lifetime } from '../../app/lifetime';
 import { observe } from '../../app/observe';
 import { localMedia } from '../../app/stores/local_media';
-import type { Lifetime } from '../../app/ui/lifetime';
 import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import { mergeNotes, withTombstones } from '../../documents/merge_notes';

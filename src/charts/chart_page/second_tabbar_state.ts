@@ -1,10 +1,10 @@
 import { compareStructural, reaction, runInAction } from 'mobx';
 import type { JsonObject } from '../../app/json';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import type { SavePromptResult } from '../../app/shell/save_prompt';
 import type { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
-import { Lifetime } from '../../app/ui/lifetime';
 import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import { currentLayout, isWide } from '../../app/ui/use_layout';

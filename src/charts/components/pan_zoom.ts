@@ -1,5 +1,5 @@
+import { Lifetime } from '../../app/lifetime';
 import { capturePointer } from '../../app/ui/drag';
-import { Lifetime } from '../../app/ui/lifetime';
 
 const MAX_SCALE = 3;
 export const DOUBLE_TAP = { scale: 2, milliseconds: 300, distance: 24 };

@@ -1,5 +1,5 @@
+import { Lifetime } from '../../app/lifetime';
 import { UnsavedWorkBackup } from '../../app/shell/unsaved_work';
-import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 
 /** A form whose content can be saved and restored as JSON. */

@@ -1,6 +1,6 @@
+import { Lifetime } from '../../app/lifetime';
 import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
-import { Lifetime } from '../../app/ui/lifetime';
 import { prefersReducedMotion } from '../../app/ui/reduced_motion';
 import type { CoinThrow } from './engine/cast';
 

@@ -1,8 +1,8 @@
 import { reaction, runInAction } from 'mobx';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import { preferences } from '../../app/stores/preferences';
-import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { dayNumberOf, SolarDate } from '../../calendar_core/core/solar_date';

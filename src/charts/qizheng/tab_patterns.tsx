@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { Icon } from '../../app/ui/icon';
 import type { QizhengChartState } from './chart_state';
 import styles from './tabs.module.css';
 
@@ -22,7 +23,10 @@ export const PatternsTab = observer(function PatternsTab({ state }: { state: Qiz
 
 const Patterns = ({ title, names, tone }: { title: string; names: readonly string[]; tone: 'good' | 'bad' }) => (
   <section className={styles.patterns} style={{ '--tone': `var(--${tone})` }}>
-    <h4>{title}</h4>
+    <h4>
+      <Icon name={tone === 'good' ? 'star' : 'warning'} size={16} />
+      {title}
+    </h4>
     {names.length > 0 ? (
       <ul>
         {names.map((name, i) => (

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
+import { trueSolarTime } from '../../calendar_core/core/true_solar_time';
 import { BirthRecord, birthRecords } from '../../people/birth_records';
 import { DisplaySettings } from '../chart_page/display_settings';
 import { methodOf } from '../methods';
@@ -76,6 +77,17 @@ test('lists the same personal data before and after anonymizing a chart without 
     const record = new ChartRecord({ shuShuType: ShuShuType.siZhuBaZi, qiGuaTime: time, guaZhu, paiPanParams: params });
     expect(listPersonalData(record)).toEqual(listPersonalData(anonymizeRecord(record)));
   }
+});
+
+test('says that an anonymized chart in true solar time reveals the longitude', () => {
+  const params = { ...birth, ...place };
+  const qiGuaTime = trueSolarTime(time, place.longitude);
+  const record = new ChartRecord({ shuShuType: ShuShuType.siZhuBaZi, qiGuaTime, guaZhu: name, paiPanParams: params });
+  const { qiGuaTime: published } = ChartRecord.fromJson(anonymizeRecord(record).toJson());
+  const longitudes = Array.from({ length: 600 }, (_, i) => 75 + i / 10);
+  const isEqual = (longitude: number) => trueSolarTime(published.clockTime, longitude).toIso() === published.toIso();
+  expect(longitudes.filter(isEqual)).toEqual([place.longitude]);
+  expect(listPersonalData(anonymizeRecord(record))).toContain('当地的经度');
 });
 
 // biome-ignore format: rows of a table

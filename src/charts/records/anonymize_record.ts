@@ -24,6 +24,8 @@ export function listPersonalData(record: ChartRecord): string[] {
     isYearKnown && '出生年份',
     city !== undefined && '出生地点',
     params.longitude != null && city === undefined && '出生地的经纬度',
+    // Follows from the difference to the clock time, without which the chart can't be cast.
+    params.longitude == null && city === undefined && qiGuaTime.isSolarTime && '当地的经度',
   ].filter((text) => text !== false);
 }
 

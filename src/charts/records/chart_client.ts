@@ -138,11 +138,18 @@ export const withBirthYearOf = (client: BirthRecord, record: ChartRecord) =>
 export const chartsOf = (person: BirthRecord, all: readonly ChartRecord[]) =>
   all.filter((chart) => isChartOf(person, chart)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
 
-/** Returns the charts of this person only. One without a name also belongs to a twin, for example. */
+/** Returns the charts of this person only: a twin may share those without a name, and own those with another name. */
 export const chartsExclusiveTo = (person: BirthRecord, all: readonly ChartRecord[]) => {
   const others = birthRecords.loadAll().filter(({ id }) => id !== person.id);
-  return chartsOf(person, all).filter((chart) => !others.some((other) => isChartOf(other, chart)));
+  return chartsOf(person, all).filter(
+    (chart) => !isNamedAfterOther(chart, person) && !others.some((other) => isChartOf(other, chart)),
+  );
 };
+
+function isNamedAfterOther(chart: ChartRecord, person: BirthRecord): boolean {
+  const names = [UNNAMED, ...[person, ...person.former].map(({ name }) => name)];
+  return !names.includes(chart.guaZhu?.trim() || UNNAMED) && clientOf(chart)?.id !== person.id;
+}
 
 function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
   const client = clientOf(chart);

@@ -22,19 +22,16 @@ const AVATAR_KEYS = ['avatar', 'avatar_url', 'user_avatar', 'userAvatar'];
 /** Reads the author of a post from a nested object, from fields of the post itself, or from both. */
 export function parsePostAuthor(post: JsonObject): AuthorRef {
   const nested = [post.author, post.user].find(isObject) ?? {};
-  const authorId = nameOf(post.author);
-  const nickname = findField(nested, NAME_KEYS, nameOf);
+  const nestedId = findField(nested, ID_KEYS, nameOf);
+  const nestedName = findField(nested, NAME_KEYS, nameOf);
+  const id = findField(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? '';
+  const nickname = findField(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS_NAME;
   const avatar =
     findField(nested, AVATAR_KEYS, nameOf) ??
     findField(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);
   return {
-    id:
-      findField(nested, ID_KEYS, nameOf) ||
-      authorId ||
-      (findField(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? ''),
-    nickname:
-      (nickname !== ANONYMOUS_NAME && nickname) ||
-      (findField(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS_NAME),
+    id: nestedId || nameOf(post.author) || id,
+    nickname: nestedName && nestedName !== ANONYMOUS_NAME ? nestedName : nickname,
     avatar: assetUrl(avatar, avatar?.startsWith('avatars/') ? 'user/' : ''),
   };
 }

@@ -46,8 +46,10 @@ export function parseCategories(body: unknown): CommunityCategory[] {
   throw new TypeError(isObject(body) ? `未知的数据格式: ${Object.keys(body).join(', ')}` : '不支持的数据类型');
 }
 
-function flattenByLevel(level: CommunityCategory[]): CommunityCategory[] {
-  return level.length ? [...level, ...flattenByLevel(level.flatMap(({ children }) => children ?? []))] : [];
+function flattenByLevel(roots: CommunityCategory[]): CommunityCategory[] {
+  const all = [...roots];
+  for (const { children } of all) all.push(...(children ?? [])); // the loop reaches them, too
+  return all;
 }
 
 const isPresent = (value: unknown) => value !== undefined && value !== null;

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startTestBackend } from '../../../server/test_server';
+import { startTestBackend } from '../../../server/tests/test_server';
 import { assetUrl } from '../../app/asset_url';
 import { config } from '../../app/config';
 import { ApiClient } from '../../app/net/api_client';

@@ -1,4 +1,4 @@
-import { truncate } from '../../app/ui/truncate';
+import { truncate } from '../../app/truncate';
 import { isTextBlock, type PostBlock, plainText } from '../../documents/blocks';
 
 const MAX_LENGTH = 150;

@@ -1,11 +1,11 @@
 import { reaction, runInAction } from 'mobx';
 import { config } from '../../app/config';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { AsyncResource } from '../../app/net/async_resource';
 import { PendingRequests } from '../../app/net/pending_requests';
 import { observe } from '../../app/observe';
 import { session } from '../../app/stores/session_store';
-import { Lifetime } from '../../app/ui/lifetime';
 import { ToastService } from '../../app/ui/toast';
 import type { PostDocument } from '../../documents/post_document';
 import { ContentService } from '../content/content_service';

@@ -50,7 +50,9 @@ export const PostEditorPage = observer(function PostEditorPage({ editor }: PostE
       {/* biome-ignore lint/a11y/noStaticElementInteractions: handles keys of the text field inside */}
       <div
         className={styles.editor}
-        onKeyDown={(event) => interceptSaveKey(event) && state.hasUnsavedChanges() && state.save()}
+        onKeyDown={(event) => {
+          if (interceptSaveKey(event) && state.hasUnsavedChanges()) void state.save();
+        }}
       >
         <BlockEditorView
           key={state.editor.document.id}

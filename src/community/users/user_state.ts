@@ -1,10 +1,10 @@
 import { reaction, runInAction } from 'mobx';
+import { Lifetime } from '../../app/lifetime';
 import { AsyncResource } from '../../app/net/async_resource';
 import { observe } from '../../app/observe';
 import { refreshOwnProfile } from '../../app/shell/session_flow';
 import { session } from '../../app/stores/session_store';
 import type { UserProfile } from '../../app/stores/user_profile';
-import { Lifetime } from '../../app/ui/lifetime';
 import type { AuthorRef } from '../content/author';
 import { ContentService } from '../content/content_service';
 import { FollowService, followChanges } from '../content/follow_service';

@@ -242,11 +242,15 @@ export const uniqueIds = new Plugin({
     doc.forEach((block, pos) => {
       const { id } = block.attrs;
       const isText = block.content.size > 0;
-      if (!id || taken.has(id) || (!isText && idsOfTexts.has(id))) {
-        const idOfWords = md5Of(id + block.textContent);
-        tr.setNodeAttribute(pos, 'id', id && isText && !idsOfTexts.has(idOfWords) ? idOfWords : newBlockId());
-        idsOfTexts.add(idOfWords);
-      } else taken.add(id);
+      const isUnique = id && !taken.has(id) && (isText || !idsOfTexts.has(id));
+      if (isUnique) {
+        taken.add(id);
+        return;
+      }
+      const derivedId = md5Of(id + block.textContent);
+      const canDerive = id && isText && !idsOfTexts.has(derivedId);
+      tr.setNodeAttribute(pos, 'id', canDerive ? derivedId : newBlockId());
+      idsOfTexts.add(derivedId);
     });
     return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
   },

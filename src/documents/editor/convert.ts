@@ -26,18 +26,17 @@ function inlineOf(run: TextAttributes): Node[] {
   return lines.flatMap((line, i) => (i ? [schema.node('lineBreak', null, undefined, marks), ...line] : line));
 }
 
+const SIMPLE_MARKS = ['bold', 'italic', 'underline', 'strikethrough'] as const;
+
 function marksOf(run: TextAttributes): Mark[] {
   const { color, highlight, link, mentionUserId: userId, mentionNickname: nickname, topicId, topicName } = run;
-  return [
-    ...(['bold', 'italic', 'underline', 'strikethrough'] as const)
-      .filter((name) => run[name])
-      .map((name) => schema.mark(name)),
-    ...(color ? [schema.mark('color', { value: color })] : []),
-    ...(highlight ? [schema.mark('background', { value: highlight })] : []),
-    ...(link ? [schema.mark('link', { href: link })] : []),
-    ...(userId !== undefined ? [schema.mark('mention', { userId, nickname: nickname ?? '' })] : []),
-    ...(topicId !== undefined ? [schema.mark('topic', { topicId, topicName: topicName ?? '' })] : []),
-  ];
+  const marks = SIMPLE_MARKS.filter((name) => run[name]).map((name) => schema.mark(name));
+  if (color) marks.push(schema.mark('color', { value: color }));
+  if (highlight) marks.push(schema.mark('background', { value: highlight }));
+  if (link) marks.push(schema.mark('link', { href: link }));
+  if (userId !== undefined) marks.push(schema.mark('mention', { userId, nickname: nickname ?? '' }));
+  if (topicId !== undefined) marks.push(schema.mark('topic', { topicId, topicName: topicName ?? '' }));
+  return marks;
 }
 
 /** Nodes are immutable, so only edited ones are converted again. */

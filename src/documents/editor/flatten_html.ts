@@ -175,11 +175,15 @@ class HtmlFlattener {
   }
 
   private newBlock(pasted?: Element): Element {
-    const isItem = pasted?.matches('li, p');
-    const block =
-      isItem || !pasted ? this.document.createElement(isItem ? 'li' : 'p') : (pasted.cloneNode() as Element);
-    if (isItem) this.blocks.appendChild(this.document.createElement(listOf(pasted!))).append(block);
-    else this.blocks.append(block);
+    if (pasted?.matches('li, p')) {
+      const list = this.document.createElement(listOf(pasted));
+      const item = this.document.createElement('li');
+      list.append(item);
+      this.blocks.append(list);
+      return item;
+    }
+    const block = pasted ? (pasted.cloneNode() as Element) : this.document.createElement('p');
+    this.blocks.append(block);
     return block;
   }
 }

@@ -40,7 +40,10 @@ export async function pickAudio(onLoaded: OnMediaLoaded): Promise<AudioBlock[]> 
   const duration = readDuration(file);
   const blobPromise = duration.then(() => file);
   const url = saveMediaWhenReady(blobPromise);
-  duration.then((seconds) => seconds && onLoaded(url, { duration: seconds })).catch(() => {});
+  const reportDuration = (seconds?: number) => {
+    if (seconds) onLoaded(url, { duration: seconds });
+  };
+  duration.then(reportDuration).catch(() => {});
   void removeFailed([{ url, blobPromise, name: file.name }], '无法播放这段音频', onLoaded);
   return [{ id: newBlockId(), kind: 'audio', url, caption: file.name }];
 }

@@ -37,10 +37,9 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
   // biome-ignore lint/correctness/useExhaustiveDependencies: each slide restarts the interval, also after a swipe
   useEffect(() => {
     if (!embla || isCovered || prefersReducedMotion()) return;
-    const timer = setInterval(
-      () => embla.rootNode().matches(PAUSE_SELECTOR) || embla.scrollNext(),
-      AUTOPLAY_INTERVAL_MS,
-    );
+    const timer = setInterval(() => {
+      if (!embla.rootNode().matches(PAUSE_SELECTOR)) embla.scrollNext();
+    }, AUTOPLAY_INTERVAL_MS);
     return () => clearInterval(timer);
   }, [embla, isCovered, current]);
 

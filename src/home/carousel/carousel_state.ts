@@ -1,10 +1,10 @@
 import { runInAction } from 'mobx';
 import { config } from '../../app/config';
 import { isObject } from '../../app/json';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { withRetry } from '../../app/net/retry';
 import { observe } from '../../app/observe';
-import { Lifetime } from '../../app/ui/lifetime';
 
 export interface Slide {
   imageUrl: string;
@@ -27,7 +27,9 @@ export class CarouselState {
 
   /** Loads missing links when the browser is online again. */
   async start() {
-    this.life.listen(window, 'online', () => this.isIncomplete && void this.load());
+    this.life.listen(window, 'online', () => {
+      if (this.isIncomplete) void this.load();
+    });
     await this.load();
   }
 

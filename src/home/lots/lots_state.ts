@@ -1,9 +1,9 @@
 import { runInAction } from 'mobx';
+import { Lifetime } from '../../app/lifetime';
 import { log } from '../../app/log';
 import { observe } from '../../app/observe';
 import { haptic } from '../../app/platform/haptic';
 import { randomFromOneTo } from '../../app/platform/random';
-import { Lifetime } from '../../app/ui/lifetime';
 import { prefersReducedMotion } from '../../app/ui/reduced_motion';
 import { ToastService } from '../../app/ui/toast';
 import { mod } from '../../calendar_core/core/numbers';

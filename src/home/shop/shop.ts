@@ -2,7 +2,7 @@ import { config } from '../../app/config';
 import { requireObject } from '../../app/json';
 import { textOf } from '../../app/json_values';
 import { ApiClient } from '../../app/net/api_client';
-import { firstCharacters } from '../../app/ui/truncate';
+import { firstCharacters } from '../../app/truncate';
 import { openWebPage } from '../open_web_page';
 
 /** A product such as a course. The application only lists products; users buy them on the pages of the shop. */

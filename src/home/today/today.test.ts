@@ -82,11 +82,13 @@ test('ignores a suggestion for the previous hexagram that arrives late', async (
     await new Promise((resolve) => setTimeout(resolve, 5));
     return daily.suggestion;
   };
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 25, 9) }); // after midnight, requests are delayed
   const daily = new DailyReading();
   daily.load();
   await preferences.set('daily_gua_last_index', daily.hexagram.number % 64); // drawn by another tab
   daily.load();
   expect([await respond(1, '静心做事'), await respond(0, '多多走动')]).toEqual(['静心做事', '静心做事']);
+  vi.useRealTimers();
 });
 
 test('requests the suggestion some minutes after midnight in an open tab, and retries if rejected', async () => {

@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import { Lifetime } from '../../../app/ui/lifetime';
+import { Lifetime } from '../../../app/lifetime';
 import { mod, toDegrees } from '../../../calendar_core/core/numbers';
 import { DOUBLE_TAP } from '../../components/pan_zoom';
 import type { QizhengChartState } from '../chart_state';

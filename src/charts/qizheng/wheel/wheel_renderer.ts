@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import { Lifetime } from '../../../app/ui/lifetime';
+import { Lifetime } from '../../../app/lifetime';
 import { type Zoomable, ZoomTransform } from '../../components/pan_zoom';
 import { paintWheel } from './paint';
 import type { Pen } from './pen';

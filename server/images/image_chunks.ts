@@ -63,12 +63,16 @@ function* pngChunks(png: Buffer) {
 const chunkType = (png: Buffer, offset: number) => png.toString('latin1', offset + 4, offset + 8);
 const chunkEnd = (png: Buffer, offset: number) => offset + 12 + png.readUInt32BE(offset);
 
+/** Whether a PNG is animated. Browsers show all of its frames, but the image library reads only the first one. */
+export const isAnimatedPng = (image: Buffer) =>
+  image[0] === 137 && [...pngChunks(image)].some((offset) => chunkType(image, offset) === 'acTL');
+
 const TEXT_CHUNKS = ['tEXt', 'zTXt', 'iTXt'];
 
 /** Removes the text chunks of a PNG, which don't affect its appearance. Its chunks must have been counted before. */
 export function stripTextChunks(image: Buffer): Buffer {
-  const isPng = image[0] === 137;
-  const texts = isPng ? [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset))) : [];
+  if (image[0] !== 137) return image;
+  const texts = [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset)));
   if (!texts.length) return image;
   const starts = [0, ...texts.map((offset) => chunkEnd(image, offset))];
   return Buffer.concat(starts.map((start, index) => image.subarray(start, texts[index])));

@@ -9,8 +9,8 @@ import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import { secureHeaders } from 'hono/secure-headers';
 import { serveStatic as serveContent } from 'hono/serve-static';
-import { toServerError } from './http';
-import type { Settings } from './settings';
+import { toServerError } from '../errors';
+import type { Settings } from '../settings';
 
 const IMMUTABLE = 'public, max-age=31536000, immutable';
 

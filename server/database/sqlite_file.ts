@@ -1,9 +1,9 @@
 import { chmodSync, closeSync, existsSync, mkdirSync, openSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { describeError, log } from './log';
+import { describeError, log } from '../log';
+import { StartupError } from '../settings';
 import { migrateSqlite } from './migrations';
-import { StartupError } from './settings';
 
 /** Opens the database of a data folder, which only the user who runs the server can read. Throws if it is damaged. */
 export function openSqliteFile(folder: string): Sqlite.Database {

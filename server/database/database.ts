@@ -3,13 +3,13 @@ import { Socket } from 'node:net';
 import type Sqlite from 'better-sqlite3';
 import { type Dialect, Kysely, PostgresDialect, SqliteDialect, sql, type Transaction } from 'kysely';
 import pg from 'pg';
+import { setDatabaseTime } from '../clock';
+import { ApiError, DISK_FULL_MESSAGE } from '../errors';
+import { KeyedSemaphore } from '../limits/concurrency_limit';
+import { describeError, log } from '../log';
+import { type Settings, StartupError } from '../settings';
 import { Checkpoints } from './checkpoints';
-import { setDatabaseTime } from './clock';
-import { KeyedSemaphore } from './concurrency_limit';
-import { ApiError, DISK_FULL_MESSAGE } from './http';
-import { describeError, log } from './log';
 import { migratePostgres } from './migrations';
-import { type Settings, StartupError } from './settings';
 import { openSqliteFile } from './sqlite_file';
 import type { Tables } from './tables';
 

@@ -1,9 +1,15 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context } from 'hono';
 import { proxy } from 'hono/proxy';
-import { remoteAddressOf } from './backend/authentication';
-import { describeError, log } from './log';
+import { describeError, log } from '../log';
 import { toReadableStream } from './readable_stream';
+import { remoteAddressOf } from './remote_address';
+
+/**
+ * Headers of a response that apply to the whole site, and so aren't for another host to send. `Clear-Site-Data`, which many
+ * send when a user signs out, would delete the charts that are stored in the browser.
+ */
+const SITE_HEADERS = ['set-cookie', 'clear-site-data', 'strict-transport-security', 'alt-svc', 'nel'];
 
 /** Creates handlers that forward requests to other hosts, with the address of the client, by which they limit rates. */
 export function createForwarder(behindProxy?: boolean) {
@@ -19,7 +25,7 @@ export function createForwarder(behindProxy?: boolean) {
           'x-forwarded-for': remoteAddressOf(c, behindProxy),
         },
       });
-      response.headers.delete('set-cookie');
+      for (const name of SITE_HEADERS) response.headers.delete(name);
       // A page or image that a user uploaded there must not run as part of the application.
       response.headers.set('content-security-policy', 'sandbox');
       return new Response(response.body && toReadableStream(relayBody(c, host, response.body)), response);
@@ -47,7 +53,8 @@ export function createForwarder(behindProxy?: boolean) {
    */
   const feedback = (host: string) => async (c: Context) => {
     const response = await withoutPrefix(host)(c);
-    return response.ok && !/\bjson\b/.test(response.headers.get('content-type') ?? '') ? c.json({ code: 0 }) : response;
+    const isJson = /\bjson\b/.test(response.headers.get('content-type') ?? '');
+    return response.ok && !isJson ? c.json({ code: 0 }) : response;
   };
 
   return { to, withoutPrefix, files, feedback };

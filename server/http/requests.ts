@@ -1,23 +1,9 @@
 import type { Context, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import { routePath } from 'hono/route';
-import { isObject, type JsonObject } from '../src/app/json';
-import { yieldToRequests } from './fair_queue';
-import { describeError, log } from './log';
+import { isObject, type JsonObject } from '../../src/app/json';
+import { ApiError } from '../errors';
+import { yieldToRequests } from '../limits/fair_queue';
 import { isCheapToParse, parseJson } from './safe_json';
-
-/**
- * Rejects a request. The client gets a response with this code, and shows a message for it. The `onError` of the back end
- * and of the AI consultant send it: thrown by a route of `application.ts` itself, it becomes a bare 500.
- */
-export class ApiError extends Error {
-  constructor(
-    readonly code: number,
-    message: string,
-  ) {
-    super(message);
-  }
-}
 
 /** Enough for everything except texts, files and conversations. */
 const MAX_BODY_BYTES = 64_000;
@@ -31,31 +17,6 @@ export function limitBody(maxSize = MAX_BODY_BYTES, message = '提交的内容�
     },
   });
   return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next)); // checking for a body takes time
-}
-
-const NO_STORE = { 'Cache-Control': 'no-store' };
-
-export const successResponse = (c: Context, data?: unknown, msg = '成功') =>
-  c.json({ code: 0, msg, data }, 200, NO_STORE);
-
-/** Returns an error with HTTP status 200: clients read its code from the body. */
-export const errorResponse = (c: Context, { code, message }: ApiError) => c.json({ code, msg: message }, 200, NO_STORE);
-
-export const DISK_FULL_MESSAGE = '服务器空间已满，暂时不能保存';
-const DISK_FULL_CODES = ['SQLITE_FULL', 'ENOSPC', '53100'];
-
-/**
- * Logs an unexpected error and returns the response for it. The log has the pattern of the route instead of the URL,
- * which can contain names of private files and upload keys.
- */
-export function toServerError(c: Context, error: Error & { code?: unknown }) {
-  const isAborted = error.message === 'aborted'; // the client disconnected while sending
-  // Errors of the database, the disk or the network need no stack trace.
-  const reason = error.code ? describeError(error) : error.stack;
-  if (!isAborted) log(`${c.req.method} ${routePath(c)}: ${reason}`);
-  return DISK_FULL_CODES.includes(String(error.code))
-    ? ({ code: 507, message: DISK_FULL_MESSAGE } as const)
-    : ({ code: 500, message: '服务器错误，请稍后再试' } as const);
 }
 
 /** Parses the JSON body of a request, with at most `maxValues` values. Yields between the steps if it is long. */

@@ -1,7 +1,7 @@
-import { CompletionStreamDecoder, SERVICE_ERROR, serviceErrorText } from '../src/ai/completion_stream';
-import { isObject } from '../src/app/json';
-import { describeError } from './log';
-import { parseUntrustedJson } from './safe_json';
+import { CompletionStreamDecoder, SERVICE_ERROR, serviceErrorText } from '../../src/ai/completion_stream';
+import { isObject } from '../../src/app/json';
+import { parseUntrustedJson } from '../http/safe_json';
+import { describeError } from '../log';
 
 // Event streams in which the AI consultant answers (`chat_proxy.ts`).
 

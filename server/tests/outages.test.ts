@@ -8,10 +8,10 @@ import { Worker } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
-import { copyToPostgres } from '../scripts/database/copy_to_postgres';
-import { startPostgres } from '../scripts/test_kit/postgres.mjs';
-import { now } from './clock';
-import { openDatabase } from './database';
+import { copyToPostgres } from '../../scripts/database/copy_to_postgres';
+import { startPostgres } from '../../scripts/test_kit/postgres.mjs';
+import { now } from '../clock';
+import { openDatabase } from '../database/database';
 import { createPostgresDatabase, startTestBackend } from './test_server';
 
 const usesPostgres = Boolean(process.env.TEST_POSTGRES);

@@ -1,3 +1,4 @@
+import { text as readText } from 'node:stream/consumers';
 import { type Context, Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
@@ -7,18 +8,21 @@ import {
   CompletionStreamDecoder,
   SERVICE_BUSY,
   serviceErrorText,
-} from '../src/ai/completion_stream';
-import { isObject, type JsonObject, requireObject } from '../src/app/json';
-import { ApiResponse } from '../src/app/net/api_response';
+} from '../../src/ai/completion_stream';
+import { isObject, type JsonObject, requireObject } from '../../src/app/json';
+import { ApiResponse } from '../../src/app/net/api_response';
+import { ApiError, toServerError } from '../errors';
+import { limitBytes } from '../http/multipart_form';
+import { limitBody, readBody } from '../http/requests';
+import { limitLargeBodies } from '../limits/large_bodies';
+import type { RateLimiter } from '../limits/rate_limiter';
+import { describeError, log } from '../log';
+import type { ChatService } from '../settings';
 import { answerToEventStream, relayAnswer } from './answer_stream';
-import { ApiError, limitBody, readBody, toServerError } from './http';
-import { limitLargeBodies } from './large_bodies';
-import { describeError, log } from './log';
-import type { RateLimiter } from './rate_limiter';
-import type { ChatService } from './settings';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
+const MAX_ANSWER_BYTES = 10_000_000; // an endless one would exhaust the memory
 
 /** The options of a question that are forwarded to the service. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
@@ -129,8 +133,8 @@ async function forwardQuestion(
     await reportFailure(`does not respond: ${describeError(error)}`);
     throw new ApiError(502, 'AI 服务暂时无法连接，请稍后再试');
   });
-  const isStream = response.ok && question.stream === true && !/json/.test(response.headers.get('Content-Type') ?? '');
-  if (isStream && response.body) {
+  const isJson = /json/.test(response.headers.get('Content-Type') ?? ''); // some services ignore `stream`
+  if (response.ok && question.stream === true && !isJson && response.body) {
     const onActivity = () => {
       lastActivity = performance.now();
     };
@@ -139,7 +143,8 @@ async function forwardQuestion(
     return eventStreamResponse(relayAnswer(response.body, onActivity, onIncomplete));
   }
 
-  const text = await response.text().catch(describeError);
+  const bytes = limitBytes(MAX_ANSWER_BYTES, (response.body ?? []) as AsyncIterable<Buffer>, 'too long');
+  const text = await readText(bytes).catch(describeError);
   if (!response.ok) {
     await reportFailure(`responded with status ${response.status}`);
     throw toApiError(response.status, text);

@@ -1,7 +1,7 @@
 import sharp from 'sharp';
-import { FairQueue } from './fair_queue';
-import { ApiError } from './http';
-import { countChunks, stripTextChunks } from './image_chunks';
+import { ApiError } from '../errors';
+import { FairQueue } from '../limits/fair_queue';
+import { countChunks, isAnimatedPng, stripTextChunks } from './image_chunks';
 
 sharp.concurrency(1); // otherwise one image takes every processor
 // Formats that describe a drawing can take hours to render.
@@ -33,6 +33,8 @@ const imageQueue = new FairQueue(1);
 export async function validateImage(upload: Buffer) {
   const { width, height, frames, maxPixels } = await inspect(upload);
   validateResolution(width, height, frames > 1 ? MAX_FRAME_PIXELS : maxPixels);
+  // The detection of file types rejects most of them, but gives up after some chunks.
+  if (isAnimatedPng(upload)) throw new ApiError(400, '不支持的文件格式');
 }
 
 /** Creates a square avatar of at most 512 pixels a side. It is animated if the image is. */

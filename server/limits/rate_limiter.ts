@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { sql } from 'kysely';
-import { now } from './clock';
-import type { Database } from './database';
-import { ApiError } from './http';
+import { now } from '../clock';
+import type { Database } from '../database/database';
+import { ApiError } from '../errors';
 import { CLOCK_SKEW_MS, type LimitedAction, networkOf, RATE_LIMITS, type RateLimitSubject } from './limits';
 
 const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
@@ -88,16 +88,16 @@ export class RateLimiter {
       .execute();
   }
 
-  /** Moves the counts of one user to another. */
-  async transfer(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
+  /** Copies the counts of one user to another, except where those of the other are higher. */
+  async copyCounts(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
     for (const action of PER_USER_ACTIONS) {
-      const counted = this.database.deleteFrom('counts').where('key', '=', keyOf(action, { user: from }));
-      const row = await counted.returning(['count', 'until']).executeTakeFirst();
+      const counted = this.database.selectFrom('counts').where('key', '=', keyOf(action, { user: from }));
+      const row = await counted.select(['count', 'until']).executeTakeFirst();
       if (!row) continue;
       await this.database
         .insertInto('counts')
         .values({ ...row, key: keyOf(action, { user: to }) })
-        .onConflict((conflict) => conflict.column('key').doUpdateSet(row))
+        .onConflict((conflict) => conflict.column('key').doUpdateSet(row).where('counts.count', '<', row.count))
         .execute();
     }
   }

@@ -15,7 +15,9 @@ export function createBodyQueue() {
     const release = await semaphore.acquire(String(sender));
     socket.setTimeout(INACTIVITY_TIMEOUT_MS); // a lost connection may never close, and would occupy its slot
     // If a response was sent before, it has already set the keep-alive timeout.
-    incoming.once('close', () => socket.timeout === INACTIVITY_TIMEOUT_MS && socket.setTimeout(0));
+    incoming.once('close', () => {
+      if (socket.timeout === INACTIVITY_TIMEOUT_MS) socket.setTimeout(0);
+    });
     await receive().finally(release);
   };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { openTestDatabase } from '../tests/test_server';
 import { RateLimiter } from './rate_limiter';
-import { openTestDatabase } from './test_server';
 
 test('never rejects a user who stays below the limit, however long, and rejects others for a whole minute', async () => {
   let now = 0;
@@ -48,7 +48,9 @@ test('refunds attempts that succeed, and counts those that fail, once any of the
 
   await rateLimiter.consume('publish', { user: 1 }, 60);
   await rateLimiter.consume('publish', { user: 2 }, 1);
-  await rateLimiter.transfer(1, 2); // an account that is registered again
+  await rateLimiter.copyCounts(1, 2); // an account that is registered again
   const leftOf = (user: number) => rateLimiter.remaining('publish', { user });
-  expect([await leftOf(1), await leftOf(2), ...(await left())]).toEqual([60, 0, 10, 290]);
+  await rateLimiter.consume('publish', { user: 3 }, 1);
+  await rateLimiter.copyCounts(3, 2);
+  expect([await leftOf(1), await leftOf(2), ...(await left())]).toEqual([0, 0, 10, 290]);
 });

@@ -1,6 +1,6 @@
 import { statfsSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
-import { openTestDatabase } from './test_server';
+import { openTestDatabase } from '../tests/test_server';
 
 vi.mock('node:fs', async (load) => {
   const fs = await load<typeof import('node:fs')>();

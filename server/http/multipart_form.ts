@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyHeaders } from '@fastify/busboy';
-import { ApiError } from './http';
+import { ApiError } from '../errors';
 
 /** Each part takes some work, and thousands would keep other requests waiting. */
 const MAX_PARTS = 20;
@@ -37,11 +37,15 @@ export async function readMultipartForm(incoming: IncomingMessage, onFile: (file
       stream.on('error', (error) => streamErrors.add(error));
       onFile(stream).then(resolve, (error) => reject(streamErrors.has(error) ? errorFor(error) : error));
     });
+    const onEnd = () => {
+      if (!file) reject(new ApiError(400, '没有收到文件'));
+    };
+    const onError = (error: Error) => {
+      if (file) file.destroy(error);
+      else reject(errorFor(error));
+    };
     // With a file, `onFile` reports the result; here it only learns that the connection was lost.
-    pipeline(incoming, form).then(
-      () => file ?? reject(new ApiError(400, '没有收到文件')),
-      (error) => (file ? file.destroy(error) : reject(errorFor(error))),
-    );
+    pipeline(incoming, form).then(onEnd, onError);
   });
   return fields;
 }

@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import pg from 'pg';
 import sharp from 'sharp';
-import { openDatabase } from './database';
-import { startServer } from './server';
-import type { Settings } from './settings';
+import { openDatabase } from '../database/database';
+import { startServer } from '../server';
+import type { Settings } from '../settings';
 import { rejectUnsoundQueries } from './test_query_checks';
 
 rejectUnsoundQueries();
