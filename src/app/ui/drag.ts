@@ -18,9 +18,11 @@ export function capturePointer(element: Element, pointerId: number) {
   element.addEventListener('lostpointercapture', suppressClick, { once: true });
 }
 
-/** The click fires when the press ends, and the timer after both. */
+/** The click fires when the press ends, and the timer after both. Clicks by keyboard have no detail. */
 function suppressClick() {
-  const stopClick = (click: Event) => click.stopPropagation();
+  const stopClick = (click: MouseEvent) => {
+    if (click.detail > 0) click.stopPropagation();
+  };
   window.addEventListener('click', stopClick, { capture: true });
   setTimeout(() => window.removeEventListener('click', stopClick, { capture: true }));
 }
