@@ -5,7 +5,6 @@ import { reindexRenamedAuthors } from './content/reindex';
 import { deleteInBatches } from './database/batched_writes';
 import type { Database } from './database/database';
 import { purgeComments, resumeUserDeletions } from './deletion';
-import { SMS_CODE_RULES } from './limits/limits';
 import { describeError, log } from './log';
 
 const MINUTE = 60_000;
@@ -16,7 +15,7 @@ const EXPIRING_TABLES = [
   { table: 'captchas', key: 'id', time: 'until', retentionMs: 0 },
   { table: 'devices', key: 'key', time: 'until', retentionMs: 0 },
   { table: 'counts', key: 'key', time: 'until', retentionMs: 0 },
-  { table: 'sms_codes', key: 'sent_at', time: 'sent_at', retentionMs: SMS_CODE_RULES.windowMs },
+  { table: 'sms_codes', key: 'key', time: 'sent_at', retentionMs: 60 * MINUTE },
 ];
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;

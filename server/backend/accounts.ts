@@ -75,7 +75,7 @@ export function accountRoutes(services: Services) {
     }
     await rateLimiter.limitFailures(['tryAccount'], requester, async () => {
       validateStrongPassword(password);
-      if (code === undefined) await smsCodes.sendUnlessPending(phone, 'login', requester.client);
+      if (code === undefined) await smsCodes.sendUnlessPending(phone, requester);
       else await smsCodes.redeem(phone, code, requester, 'login', readString(body, 'attempt'));
     });
     if (code === undefined) return c.json({ code: 1, msg: '验证码已发送' });

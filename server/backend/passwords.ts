@@ -81,12 +81,7 @@ export class PasswordCheck {
   }
 
   /** Also accepts `changed`, the new password: the account already has it if the response to its change got lost. */
-  async verify(
-    { id, password: stored }: User,
-    password: string,
-    { client, isTrusted }: Omit<Requester, 'browser'>,
-    changed?: string,
-  ) {
+  async verify({ id, password: stored }: User, password: string, { client, isTrusted }: Requester, changed?: string) {
     // The limit that a flood exhausts first is checked first: a single query then rejects the rest of it.
     const actions: LimitedAction[] = isTrusted
       ? ['tryPassword']

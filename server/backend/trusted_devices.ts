@@ -10,7 +10,7 @@ const DEVICE_COOKIE = 'device';
 const COOKIE_MAX_AGE_S = 365 * 24 * 3600;
 const MAX_DEVICES = 20;
 
-/** Browsers that users have signed in with. Their password works there even while strangers guess it elsewhere. */
+/** Browsers that users have signed in with. Passwords and SMS codes work there even while strangers guess them elsewhere. */
 export class TrustedDevices {
   constructor(
     private readonly database: Database,
@@ -39,12 +39,12 @@ export class TrustedDevices {
    * clients at the same address.
    */
   async requesterOf(c: Context, user?: User): Promise<Requester> {
-    const requester = this.auth.requesterOf(c);
+    const client = this.auth.clientOf(c);
     const device = getCookie(c, DEVICE_COOKIE);
-    if (!user || !device) return requester;
+    if (!user || !device) return { client };
     const key = keyOf(user.id, device);
     const known = this.database.selectFrom('devices').where('key', '=', key).where('until', '>', now());
-    return (await known.select('key').executeTakeFirst()) ? { ...requester, client: key, isTrusted: true } : requester;
+    return (await known.select('key').executeTakeFirst()) ? { client: key, isTrusted: true } : { client };
   }
 
   async forget(userId: number) {

@@ -54,7 +54,11 @@ export class RateLimiter {
    * succeeds, so that concurrent attempts get no further than consecutive ones. If one of several limits is exceeded, none
    * of them counts.
    */
-  async limitFailures(actions: LimitedAction[], subject: RateLimitSubject, attempt: () => Promise<void>) {
+  async limitFailures<Result>(
+    actions: LimitedAction[],
+    subject: RateLimitSubject,
+    attempt: () => Promise<Result>,
+  ): Promise<Result> {
     const consumed: LimitedAction[] = [];
     const refundAll = () => Promise.all(consumed.map((action) => this.refund(action, subject)));
     try {
@@ -66,8 +70,9 @@ export class RateLimiter {
       await refundAll();
       throw error;
     }
-    await attempt();
+    const result = await attempt();
     await refundAll();
+    return result;
   }
 
   async remaining(action: LimitedAction, subject: RateLimitSubject): Promise<number> {
