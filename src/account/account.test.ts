@@ -176,7 +176,6 @@ test.each([
   [21, 'phone'],
   [22, 'oldPassword'],
   [23, 'password'],
-  [28, 'code'],
   [29, 'code'],
   [99, undefined],
 ])('shows error %i of the back end at the field %s, until the user changes it', async (code, field) => {

@@ -20,7 +20,6 @@ const NORMALIZERS: Partial<Record<CredentialFieldName, (text: string) => string>
 const FIELD_BY_ERROR_CODE: Record<number, CredentialFieldName> = {
   [ERROR_CODES.codeExpired]: 'code',
   [ERROR_CODES.codeUsed]: 'code',
-  [ERROR_CODES.secondCodeSent]: 'code',
   [ERROR_CODES.wrongCode]: 'code',
   [ERROR_CODES.phoneTaken]: 'phone',
   [ERROR_CODES.phoneUnknown]: 'phone',

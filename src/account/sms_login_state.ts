@@ -1,7 +1,6 @@
 import { Lifetime } from '../app/lifetime';
 import { log } from '../app/log';
 import { ApiException } from '../app/net/api_response';
-import { ERROR_CODES } from '../app/net/error_codes';
 import { showErrorByCode } from '../app/net/error_text';
 import { PendingRequests } from '../app/net/pending_requests';
 import { observe } from '../app/observe';
@@ -88,7 +87,6 @@ export class SmsLoginPageState {
 
   private run(login: () => Promise<void>) {
     return this.requests.run('login', login, (error) => {
-      if (error instanceof ApiException && error.code === ERROR_CODES.secondCodeSent) this.setCode('');
       if (!this.life.ended) showErrorByCode(error);
     });
   }

@@ -19,8 +19,6 @@ export const ERROR_CODES = {
   tooManyPasswords: 26,
   /** Too many requests from the network of the client. */
   networkBusy: 27,
-  /** The code was right, but has to be confirmed by the second one that was sent now. */
-  secondCodeSent: 28,
   wrongCode: 29,
   notSignedIn: 4001,
   /** The access token has expired. A refresh replaces it. */
