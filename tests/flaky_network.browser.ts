@@ -70,12 +70,36 @@ const paste = (page: Page, html: string) =>
     text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   }, html);
 
-/** Returns the paragraphs and image names of a text in order, in the editor as well as in a published post. */
+/**
+ * Returns the paragraphs of a text and the colors of its photos in order. The editor has their names, `red.jpg` for example,
+ * and a published post doesn't.
+ */
 const shownIn = (text: ReturnType<typeof noteEditor>) =>
-  text.evaluate((element) =>
-    [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')]
-      .map((one) => one.getAttribute('aria-label')?.replace('查看图片 ', '') ?? one.textContent)
-      .filter(Boolean),
+  text.evaluate(
+    async (element, colors) => {
+      const context = document.createElement('canvas').getContext('2d')!;
+      const readPixel = () => [...context.getImageData(0, 0, 1, 1).data];
+      const pixels = colors.map((color) => {
+        context.fillStyle = color;
+        context.fillRect(0, 0, 1, 1);
+        return readPixel();
+      });
+      const colorOf = async (photo: HTMLImageElement) => {
+        photo.loading = 'eager';
+        await photo.decode();
+        context.drawImage(photo, 0, 0, 1, 1);
+        const shown = readPixel();
+        const distances = pixels.map((pixel) => Math.hypot(...pixel.map((value, i) => value - shown[i])));
+        return colors[distances.indexOf(Math.min(...distances))];
+      };
+      const parts = [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')];
+      const texts = parts.map((part) => {
+        const name = part.ariaLabel?.match(/(\w+)\.jpg/)?.[1];
+        return name ?? (part.ariaLabel ? colorOf(part.querySelector('img')!) : part.textContent);
+      });
+      return (await Promise.all(texts)).filter(Boolean);
+    },
+    ['gray', ...COLORS],
   );
 
 test('loads posts even if the connection was lost in the middle of the response', async () => {
@@ -98,7 +122,7 @@ testInChromium(
     await noteEditor(page).click();
     await page.keyboard.type('出门前。');
     await choose(page, '图片', [
-      await photo('门.jpg', 'gray'),
+      await photo('gray.jpg', 'gray'),
       { ...(await photo('坏.jpg', 'gray')), buffer: Buffer.from('x') },
     ]);
     await page.keyboard.type('照片还在处理，先写下去。'); // below the photo, in one paragraph
@@ -133,8 +157,8 @@ testInChromium(
     const written = await shownIn(page.getByLabel('正文')); // behind the sheet
     await publishWithFault('response lost', /POST .*publish/, '发布成功');
 
-    expect(written.slice(0, 6)).toEqual(['出门前。', '门.jpg', '照片还在处理，先写下去。', '先看', '门', '再看']);
-    expect(written.slice(-9)).toEqual(COLORS.map((color) => `${color}.jpg`));
+    expect(written.slice(0, 6)).toEqual(['出门前。', 'gray', '照片还在处理，先写下去。', '先看', '门', '再看']);
+    expect(written.slice(-9)).toEqual(COLORS);
     const reader = await openSignedIn();
     await clickButton(reader, '社区');
     await clickButton(reader, '路上写的');
@@ -208,7 +232,7 @@ testInChromium('recovers from a network change without user input, and does noth
   await page.getByText('发布成功').waitFor();
 
   await clickButton(page, '地铁上写的');
-  const secondImage = page.getByRole('img', { name: '窗.jpg' }); // the first one is shown above the text
+  const secondImage = page.getByRole('button', { name: '查看图片' }).last().locator('img');
   await expect.poll(() => secondImage.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
   await page.keyboard.press('Enter');
@@ -245,9 +269,11 @@ testInChromium('a leading image that failed to load has a placeholder, which ret
   proxy.failRequests('cut', /post.*assets/);
   await clickButton(reader, '社区');
   await clickButton(reader, '图在前');
-  const missing = reader.getByRole('button', { name: '图片无法显示，点击重试 门.jpg' });
+  const missing = reader.getByRole('button', { name: '图片无法显示，点击重试' });
   await missing.waitFor();
   proxy.failRequests();
   await missing.click();
-  await reader.getByRole('img', { name: '门.jpg' }).waitFor();
+  await missing.waitFor({ state: 'detached' });
+  const image = reader.getByRole('article').locator('img').first();
+  await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
 });
