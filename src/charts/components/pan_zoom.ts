@@ -190,9 +190,10 @@ export class PanZoom {
     delete dataset.animating;
     this.committed = transform;
     this.frame.toggleAttribute('data-zoomed', transform.isZoomed);
+    const size = `${100 * transform.scale}%`;
     style.transform = '';
-    style.width = `${100 * transform.scale}%`;
-    style.height = style.width;
+    style.width = size;
+    style.height = size; // browsers round `style.width` when it is read
     style.left = `${100 * transform.x}%`;
     style.top = `${100 * transform.y}%`;
     this.target.onZoomEnd?.();
