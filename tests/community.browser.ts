@@ -135,6 +135,11 @@ testOnPhoneAndDesktop('a reader follows, likes, saves and comments, and the auth
   await answer.getByRole('button', { name: '回复' }).click();
   await comment(reader, '明白了');
   await expectPageText(reader, `刚刚 回复 @${author}: 明白了 [回复]`);
+  const question = reader.getByRole('article').filter({ hasText: '请问从哪里看起？' }).last();
+  await question.getByRole('button', { name: '更多' }).click();
+  await button(reader, '删除评论').click();
+  await expectPageText(reader, '确定要删除这条评论和它的 2 条回复吗？');
+  await button(reader, '取消').click();
   await answer.getByRole('button', { name: '更多' }).click();
   expect(await button(reader, '举报').getAttribute('aria-pressed')).toBeNull();
   await button(reader, '举报').click();
@@ -185,6 +190,9 @@ testOnPhoneAndDesktop('lists the posts of followed users, and sorts saved ones i
   await button(reader, '我的').click();
   await button(reader, '我的收藏').click();
   await expectPageText(reader, '## 默认收藏夹 默认 0 篇收藏 ## 月令 1 篇收藏');
+  await button(reader, '删除 月令').click();
+  await expectPageText(reader, '确定要删除「月令」和其中的 1 篇收藏吗？');
+  await button(reader, '取消').click();
   await button(reader, /^月令/).click();
   await button(reader, title).click();
   await button(reader, '取消收藏').click();
