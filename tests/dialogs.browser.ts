@@ -26,7 +26,7 @@ const DATA = {
     storedPerson('王女士', '1990-05-20T08:30:00.000', { gender: '女', category: '家人' }),
     storedPerson('陈先生', '1962-03-04T05:06:00.000', { category: '朋友', birthDate: null }),
   ],
-  saved_gua_xiang_list: [storedChart('新居', { guaZhu: '王女士' }), storedChart('书房')],
+  saved_gua_xiang_list: [storedChart('新居', { guaZhu: '王女士', notes: '面东' }), storedChart('书房')],
 };
 
 /** Clicks a button, and waits for the message that it shows. Hides the previous one, which may have the same text. */
@@ -53,7 +53,9 @@ test('asks before something is deleted, says what, and keeps it if the user decl
   const page = await openSignedIn(DESKTOP, undefined, DATA);
   await openSection(page, '我的');
   await clickButton(page, '学习记录');
-  await open(page, '删除 王女士：新居', '## 确认删除 确定要删除“王女士：新居”记录吗？此操作无法撤销。 [取消] [删除]');
+  await open(page, '删除 王女士：新居', '确定要删除“王女士：新居”记录及其笔记吗？');
+  await clickButton(page, '取消');
+  await open(page, '删除 安宁：书房', '## 确认删除 确定要删除“安宁：书房”记录吗？此操作无法撤销。 [取消] [删除]');
   await clickButton(page, '取消');
   await expectPageText(page, '共 2 条记录 [新居]');
   await open(page, '奇门', '暂无记录');
