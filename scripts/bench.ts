@@ -4,7 +4,10 @@ import { basename, dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 
-/** A function to time. It is warmed up unless `iterations` is 1. To time a cold start, put the benchmark first in its file. */
+/**
+ * A function to time. It is warmed up unless `iterations` is 1. To time a cold start, put the
+ * benchmark first in its file.
+ */
 export interface Benchmark {
   name: string;
   /** Target duration, printed beside the result. */
@@ -36,7 +39,9 @@ if (requestedFile) {
 function runAll() {
   const files = readdirSync(folder).filter((name) => name.endsWith('.ts'));
   for (const file of files.sort()) {
-    const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], { stdio: 'inherit' });
+    const { status } = spawnSync(process.execPath, [...process.execArgv, script, file], {
+      stdio: 'inherit',
+    });
     if (status !== 0) process.exitCode = 1;
   }
   if (existsSync('dist/web/index.html')) {
@@ -46,9 +51,13 @@ function runAll() {
 }
 
 async function runFile(file: string) {
-  const { benchmarks = [], report } = (await import(pathToFileURL(join(folder, file)).href)) as BenchmarkFile;
+  const { benchmarks = [], report } = (await import(
+    pathToFileURL(join(folder, file)).href
+  )) as BenchmarkFile;
   console.log(`\n${basename(file, '.ts')}`);
-  for (const benchmark of benchmarks) print(benchmark.name, duration(await time(benchmark)), benchmark.target);
+  for (const benchmark of benchmarks) {
+    print(benchmark.name, duration(await time(benchmark)), benchmark.target);
+  }
   await report?.();
 }
 
@@ -70,10 +79,15 @@ async function elapsed(run: () => unknown, count: number): Promise<number> {
   return performance.now() - start;
 }
 
-/** Returns the compressed size of the files that index.html references, static imports of its scripts included. */
+/**
+ * Returns the compressed size of the files that index.html references, static imports of its
+ * scripts included.
+ */
 function firstPageBytes(): number {
   const html = readFileSync('dist/web/index.html', 'utf8');
-  const files = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, name]) => name);
+  const files = [...html.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css))"/g)].map(
+    ([, name]) => name,
+  );
   return files.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/web${name}`)).length, 0);
 }
 

@@ -52,13 +52,15 @@ test('installs the packages of an update without changing package-lock.json, and
   for (const path of ['scripts', 'node_modules']) mkdirSync(fileIn(path));
   copyFileSync('scripts/setup.mjs', fileIn('scripts/setup.mjs'));
   writeFileSync(fileIn('package.json'), '{ "name": "updated", "version": "2.0.0" }');
-  const lock = '{ "name": "updated", "version": "1.0.0", "lockfileVersion": 3, "packages": {} }'; // npm would correct it
+  // npm would correct it.
+  const lock = '{ "name": "updated", "version": "1.0.0", "lockfileVersion": 3, "packages": {} }';
   writeFileSync(fileIn('package-lock.json'), lock);
   const install = `import('./scripts/setup.mjs').then(({ installPackages }) => installPackages())`;
   const run = () => execFileSync(process.execPath, ['--eval', install], { cwd: folder });
   writeFileSync(fileIn('node_modules/.package-lock.json'), '{}');
   run();
-  expect(readFileSync(fileIn('package-lock.json'), 'utf8')).toBe(lock); // otherwise the next update can't be pulled
+  // Otherwise the next update can't be pulled.
+  expect(readFileSync(fileIn('package-lock.json'), 'utf8')).toBe(lock);
   rmSync(fileIn('node_modules/.package-lock.json'), { force: true }); // npm writes it last
   writeFileSync(fileIn('node_modules/.incomplete'), '');
   run();
@@ -72,7 +74,9 @@ test('builds again when the sources or settings change, and preserves the last b
   for (const path of ['src', 'server', 'public', 'scripts', 'node_modules/.bin']) {
     mkdirSync(fileIn(path), { recursive: true });
   }
-  for (const path of ['index.html', 'vite.config.ts', 'package-lock.json']) writeFileSync(fileIn(path), '');
+  for (const path of ['index.html', 'vite.config.ts', 'package-lock.json']) {
+    writeFileSync(fileIn(path), '');
+  }
   copyFileSync('scripts/setup.mjs', fileIn('scripts/setup.mjs'));
   const program = (name: string, script: string) =>
     writeFileSync(fileIn(`node_modules/.bin/${name}`), `#!/bin/sh\n${script}`, { mode: 0o755 });
@@ -84,10 +88,15 @@ test('builds again when the sources or settings change, and preserves the last b
   const script = `import('./scripts/setup.mjs').then(({ buildApplication }) => buildApplication())`;
   const build = (name: string) => {
     const env = { ...process.env, VITE_NAME: name };
-    const output = execFileSync(process.execPath, ['--eval', script], { cwd: folder, env, encoding: 'utf8' });
+    const output = execFileSync(process.execPath, ['--eval', script], {
+      cwd: folder,
+      env,
+      encoding: 'utf8',
+    });
     return output.startsWith('Building');
   };
-  const assets = () => ['web', 'earlier'].map((name) => readdirSync(fileIn(`dist/${name}/assets`)).join());
+  const assets = () =>
+    ['web', 'earlier'].map((name) => readdirSync(fileIn(`dist/${name}/assets`)).join());
 
   expect([build('first'), build('first')]).toEqual([true, false]);
   writeFileSync(fileIn('src/main.tsx'), 'changed');
@@ -104,22 +113,30 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '' };
-  const run = async (...script: string[]) => (await promisify(execFile)('npm', ['run', ...script], { env })).stdout;
+  const run = async (...script: string[]) =>
+    (await promisify(execFile)('npm', ['run', ...script], { env })).stdout;
   expect(await run('seed')).toContain('Added 40 people');
   expect(await run('take-down', 'sample-0')).toContain('with 1 files');
   expect(await run('seed')).toContain('The samples already exist');
   const database = new Sqlite(join(folder, 'lumivar.db'));
-  database.exec(`UPDATE comments SET content = '时辰' || char(10) || 'other-post' WHERE content LIKE '%时辰%'`);
+  database.exec(
+    `UPDATE comments SET content = '时辰' || char(10) || 'other-post' WHERE content LIKE '%时辰%'`,
+  );
   const found = await run('take-down', '时辰');
   expect(found).not.toMatch(/^other-post/m);
   const id = /comment-(\d+)/.exec(found)![1];
   expect(await run('take-down', `comment-${id}`)).toContain('Removed');
-  const path = database.prepare(`SELECT path FROM files WHERE document_id = 'sample-1'`).pluck().get();
+  const path = database
+    .prepare(`SELECT path FROM files WHERE document_id = 'sample-1'`)
+    .pluck()
+    .get();
   expect(await run('take-down', `https://example.com/files/content/${path}`)).toContain('Removed');
 
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
   expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);
   expect(count(`files WHERE document_id = 'sample-0' OR path = '${path}'`)).toBe(0);
-  expect(count(`comments WHERE deleted_at > 0 AND ${id} NOT IN (id, ifnull(parent_id, 0))`)).toBe(0);
+  expect(count(`comments WHERE deleted_at > 0 AND ${id} NOT IN (id, ifnull(parent_id, 0))`)).toBe(
+    0,
+  );
   database.close();
 });

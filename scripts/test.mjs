@@ -21,9 +21,16 @@ process.env.ALL_TESTS = '1';
 process.env.POSTGRES = (await startPostgres())?.url ?? '';
 const skipped = {
   ...otherBrowsers,
-  postgres: process.env.POSTGRES ? undefined : 'PostgreSQL is not installed: the server is tested with SQLite only.',
+  postgres: process.env.POSTGRES
+    ? undefined
+    : 'PostgreSQL is not installed: the server is tested with SQLite only.',
 };
-const projects = ['unit', 'browser', 'speed', ...Object.keys(skipped).filter((name) => !skipped[name])];
+const projects = [
+  'unit',
+  'browser',
+  'speed',
+  ...Object.keys(skipped).filter((name) => !skipped[name]),
+];
 run('vitest', [
   'run',
   ...projects.flatMap((name) => ['--project', name]),

@@ -14,12 +14,13 @@ import { errorResponse } from './http/responses';
 import type { Services } from './services';
 
 /**
- * Creates the routes of the built-in back end. Every error is a response with status 200 and a code of its own: clients take
- * 404 for a missing path, and 500 for a network error.
+ * Creates the routes of the built-in back end. Every error is a response with status 200 and a code
+ * of its own: clients take 404 for a missing path, and 500 for a network error.
  */
 export function builtInBackend(services: Services) {
   const routes = new Hono();
-  routes.route('/', avatarRoutes(services)); // before the limit: images and documents are larger than all other bodies
+  // Before the limit: images and documents are larger than all other bodies.
+  routes.route('/', avatarRoutes(services));
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
   const accounts = [accountRoutes, credentialRoutes, wechatBindingRoutes, productRoutes];

@@ -9,7 +9,10 @@ import { describeError, log } from './log';
 
 const MINUTE = 60_000;
 
-/** Tables whose rows expire at the time in a column, or `retentionMs` later. `key` is a column in which the rows differ. */
+/**
+ * Tables whose rows expire at the time in a column, or `retentionMs` later. `key` is a column in
+ * which the rows differ.
+ */
 const EXPIRING_TABLES = [
   { table: 'sessions', key: 'id', time: 'until', retentionMs: 0 },
   { table: 'captchas', key: 'id', time: 'until', retentionMs: 0 },
@@ -20,19 +23,30 @@ const EXPIRING_TABLES = [
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
 
-/** Deletes expired data every minute, in small batches that don't block other requests. Returns a function that stops it. */
+/**
+ * Deletes expired data every minute, in small batches that don't block other requests. Returns a
+ * function that stops it.
+ */
 export function startCleanup(database: Database): () => Promise<void> {
   const controller = new AbortController();
   const { signal } = controller;
   let running = Promise.resolve();
   const timer = setInterval(() => {
-    running = running.then(cleanUp).catch((error) => log(`Cleanup failed: ${describeError(error)}`));
+    running = running
+      .then(cleanUp)
+      .catch((error) => log(`Cleanup failed: ${describeError(error)}`));
   }, MINUTE).unref();
 
   async function cleanUp() {
     await database.syncClock();
     for (const { table, key, time, retentionMs } of EXPIRING_TABLES) {
-      await deleteInBatches(database, table, key, sql`${sql.ref(time)} <= ${now() - retentionMs}`, signal);
+      await deleteInBatches(
+        database,
+        table,
+        key,
+        sql`${sql.ref(time)} <= ${now() - retentionMs}`,
+        signal,
+      );
     }
     await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
     let hasExpiredFiles = true;

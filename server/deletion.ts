@@ -9,7 +9,10 @@ import { describeError, log } from './log';
 const MAX_WAIT_MS = 10_000;
 const PAGES_PER_MERGE = 20;
 
-/** Columns that refer to a user, and to a post. `key` is a column in which the rows with the same reference differ. */
+/**
+ * Columns that refer to a user, and to a post. `key` is a column in which the rows with the same
+ * reference differ.
+ */
 const USER_REFERENCES = [
   { table: 'notifications', column: 'sender_id', key: 'id' },
   { table: 'notifications', column: 'user_id', key: 'id' },
@@ -24,7 +27,10 @@ const POST_REFERENCES = [
   { table: 'post_likes', column: 'post_id', key: 'user_id' },
 ];
 
-/** Deletes all interactions with a post. Popular posts have so many that a single statement would block other requests. */
+/**
+ * Deletes all interactions with a post. Popular posts have so many that a single statement would
+ * block other requests.
+ */
 export async function deletePostInteractions(database: Database, id: string) {
   for (const { table, column, key } of POST_REFERENCES) {
     await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
@@ -32,29 +38,47 @@ export async function deletePostInteractions(database: Database, id: string) {
   await purgeComments(database, sql`post_id = ${id}`);
 }
 
-/** Deletes comments after their replies and likes, which would otherwise be deleted with them in a single statement. */
-export async function purgeComments(database: Database, condition: RawBuilder<boolean>, signal?: AbortSignal) {
+/**
+ * Deletes comments after their replies and likes, which would otherwise be deleted with them in a
+ * single statement.
+ */
+export async function purgeComments(
+  database: Database,
+  condition: RawBuilder<boolean>,
+  signal?: AbortSignal,
+) {
   while (!signal?.aborted) {
-    const batch = await sql<{ id: number }>`SELECT id FROM comments WHERE ${condition} LIMIT ${BATCH_SIZE}`.execute(
-      database,
-    );
+    const batch = await sql<{
+      id: number;
+    }>`SELECT id FROM comments WHERE ${condition} LIMIT ${BATCH_SIZE}`.execute(database);
     if (!batch.rows.length) return;
     const ids = sql.join(batch.rows.map(({ id }) => id));
     await purgeComments(database, sql`parent_id IN (${ids})`, signal);
-    await deleteInBatches(database, 'comment_likes', 'user_id', sql`comment_id IN (${ids})`, signal);
+    await deleteInBatches(
+      database,
+      'comment_likes',
+      'user_id',
+      sql`comment_id IN (${ids})`,
+      signal,
+    );
     await deleteInBatches(database, 'comments', 'id', sql`id IN (${ids})`, signal);
   }
 }
 
 /**
- * Deletes a user. Their sessions end and their phone number is free immediately. Their data is deleted in batches: this
- * waits for `MAX_WAIT_MS` at most, and the rest is deleted in the background.
+ * Deletes a user. Their sessions end and their phone number is free immediately. Their data is
+ * deleted in batches: this waits for `MAX_WAIT_MS` at most, and the rest is deleted in the
+ * background.
  */
 export async function deleteUser(database: Database, id: number) {
   await database.transaction().execute(async (trx) => {
     const rows = trx.insertInto('leaving_users').values({ user_id: id });
     await rows.onConflict((conflict) => conflict.doNothing()).execute();
-    await trx.updateTable('users').set({ phone: null, wechat: null, password: null }).where('id', '=', id).execute();
+    await trx
+      .updateTable('users')
+      .set({ phone: null, wechat: null, password: null })
+      .where('id', '=', id)
+      .execute();
   });
   await deleteInBatches(database, 'sessions', 'id', sql`user_id = ${id}`);
   await Promise.race([deleteUserData(database, id), pause(MAX_WAIT_MS, undefined, { ref: false })]);
@@ -85,8 +109,14 @@ async function deleteUserData(database: Database, id: number) {
     }
     await deleteLikesAndReplies(database, id);
     await purgeComments(database, sql`user_id = ${id}`);
-    const drafts = await database.selectFrom('drafts').where('user_id', '=', id).select('id').execute();
-    for (const draft of drafts) await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`); // each can be large
+    const drafts = await database
+      .selectFrom('drafts')
+      .where('user_id', '=', id)
+      .select('id')
+      .execute();
+    for (const draft of drafts) {
+      await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`);
+    } // each can be large
     const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
     for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
       await deleteFiles(database, [file.path]);
@@ -100,17 +130,22 @@ async function deleteUserData(database: Database, id: number) {
 }
 
 /**
- * Rebuilds the search index a few pages at a time: until then, deleted entries are only marked. A negative number of pages
- * starts a merge, a positive one continues it, and fewer than two changes mean that nothing is left.
+ * Rebuilds the search index a few pages at a time: until then, deleted entries are only marked. A
+ * negative number of pages starts a merge, a positive one continues it, and fewer than two changes
+ * mean that nothing is left.
  */
 async function purgeSearchIndex(database: Database) {
   const countChanges = async () => {
-    const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(database);
+    const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(
+      database,
+    );
     return rows[0].count;
   };
   for (let pages = -PAGES_PER_MERGE; ; pages = PAGES_PER_MERGE) {
     const before = await countChanges();
-    await sql`INSERT INTO post_words (post_words, rank) VALUES ('merge', ${pages})`.execute(database);
+    await sql`INSERT INTO post_words (post_words, rank) VALUES ('merge', ${pages})`.execute(
+      database,
+    );
     if ((await countChanges()) - before < 2) return;
     await pause(1);
   }

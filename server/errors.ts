@@ -3,8 +3,9 @@ import { routePath } from 'hono/route';
 import { describeError, log } from './log';
 
 /**
- * Rejects a request. The client gets a response with this code, and shows a message for it. The `onError` of the back end
- * and of the AI consultant send it: thrown by a route of `application.ts` itself, it becomes a bare 500.
+ * Rejects a request. The client gets a response with this code, and shows a message for it. The
+ * `onError` of the back end and of the AI consultant send it: thrown by a route of `application.ts`
+ * itself, it becomes a bare 500.
  */
 export class ApiError extends Error {
   constructor(
@@ -19,8 +20,8 @@ export const DISK_FULL_MESSAGE = '服务器空间已满，暂时不能保存';
 const DISK_FULL_CODES = ['SQLITE_FULL', 'ENOSPC', '53100'];
 
 /**
- * Logs an unexpected error and returns the response for it. The log has the pattern of the route instead of the URL,
- * which can contain names of private files and upload keys.
+ * Logs an unexpected error and returns the response for it. The log has the pattern of the route
+ * instead of the URL, which can contain names of private files and upload keys.
  */
 export function toServerError(c: Context, error: Error & { code?: unknown }) {
   const isAborted = error.message === 'aborted'; // the client disconnected while sending

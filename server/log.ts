@@ -1,7 +1,10 @@
 const REPEAT_INTERVAL_MS = 10_000;
 const lastLogged = new Map<string, number>();
 
-/** Prints a line for the operator, with the time. Skips repetitions: in an outage, thousands of requests fail alike. */
+/**
+ * Prints a line for the operator, with the time. Skips repetitions: in an outage, thousands of
+ * requests fail alike.
+ */
 export function log(line: string) {
   const now = performance.now();
   if (now - (lastLogged.get(line) ?? -REPEAT_INTERVAL_MS) < REPEAT_INTERVAL_MS) return;
@@ -10,7 +13,9 @@ export function log(line: string) {
   console.log(`${new Date().toISOString()} ${line}`);
 }
 
-/** Returns the message of an error with those of its causes: "fetch failed" alone explains nothing. */
+/**
+ * Returns the message of an error with those of its causes: "fetch failed" alone explains nothing.
+ */
 export function describeError(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { message, code, cause } = error as NodeJS.ErrnoException;

@@ -7,7 +7,9 @@ try {
   const server = await startServer(settings, log);
   console.log(`Lumivar runs at ${server.url}`);
   if (!settings.hosts.api) {
-    console.log('Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.');
+    console.log(
+      'Sign in with any phone number of 11 digits; the SMS code appears here. Stop with Ctrl+C.',
+    );
   }
   let isStopping = false;
   const stop = () => {

@@ -14,12 +14,19 @@ export interface RunningServer {
 }
 
 const REQUEST_TIMEOUT_MS = 11 * 60_000; // clients upload a large file for up to ten minutes
-const KEEP_ALIVE_TIMEOUT_MS = 60_000; // a request on a connection that is just being closed gets no response
+// A request on a connection that is just being closed gets no response.
+const KEEP_ALIVE_TIMEOUT_MS = 60_000;
 
-/** Connections that wait to be accepted. The operating system delays each further one by a second or more. */
+/**
+ * Connections that wait to be accepted. The operating system delays each further one by a second or
+ * more.
+ */
 const LISTEN_BACKLOG = 4000;
 
-export async function startServer(settings: Settings, print: (line: string) => void): Promise<RunningServer> {
+export async function startServer(
+  settings: Settings,
+  print: (line: string) => void,
+): Promise<RunningServer> {
   const server = createAdaptorServer({
     fetch: async (request, env) => {
       await waitForPreviousResponse(env as HttpBindings);
@@ -30,13 +37,15 @@ export async function startServer(settings: Settings, print: (line: string) => v
   });
   server.on('connection', countNewConnection);
   dropSlowReaders(server);
-  // Listens first, so that a second server fails before it opens the same database. Requests during a restart only wait a
-  // moment.
+  // Listens first, so that a second server fails before it opens the same database. Requests during
+  // a restart only wait a moment.
   await listen(server, settings.port);
   const close = () =>
     new Promise((closed) => {
       server.close(closed);
-      if ('closeAllConnections' in server) setTimeout(() => server.closeAllConnections(), 2000).unref();
+      if ('closeAllConnections' in server) {
+        setTimeout(() => server.closeAllConnections(), 2000).unref();
+      }
     });
   const opening = open(settings, print);
   const { database } = await opening.catch(async (error) => {
@@ -54,7 +63,10 @@ export async function startServer(settings: Settings, print: (line: string) => v
   };
 }
 
-/** Whether a long URL has invalid percent signs. With thousands of them, each access to a part of it would take long. */
+/**
+ * Whether a long URL has invalid percent signs. With thousands of them, each access to a part of it
+ * would take long.
+ */
 function isMalformedUrl(url: string) {
   try {
     return url.length > 2000 && !decodeURIComponent(url);
@@ -80,7 +92,9 @@ function portError(error: NodeJS.ErrnoException, port: number) {
     return new StartupError(`Port ${port} is in use. Choose another one: PORT=8081 npm start`);
   }
   if (error.code === 'EACCES') {
-    return new StartupError(`Port ${port} requires elevated privileges. Choose one above 1023 with PORT.`);
+    return new StartupError(
+      `Port ${port} requires elevated privileges. Choose one above 1023 with PORT.`,
+    );
   }
   return error;
 }

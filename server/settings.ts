@@ -60,7 +60,12 @@ function chatOf(environment: NodeJS.ProcessEnv): ChatService | undefined {
   if (!host) return undefined;
   const questionsPerHour = Number(environment.CHAT_QUESTIONS || 60);
   if (!(questionsPerHour > 0)) throw new StartupError('CHAT_QUESTIONS must be a number above 0.');
-  return { host, key: environment.CHAT_KEY, model: environment.CHAT_MODEL || 'deepseek-chat', questionsPerHour };
+  return {
+    host,
+    key: environment.CHAT_KEY,
+    model: environment.CHAT_MODEL || 'deepseek-chat',
+    questionsPerHour,
+  };
 }
 
 function portOf(text = ''): number {

@@ -22,11 +22,21 @@ import { session } from './app/stores/session_store';
 import { themeStore } from './app/stores/theme_store';
 import { migrateSharedPreferences } from './app/stores/user_preferences';
 import { restoreFocusOnRemoval } from './app/ui/restore_focus';
-import { loginPage, openAgreement, preloadRecords, restoreUnsavedWork, rootPages, searchPage } from './pages';
+import {
+  loginPage,
+  openAgreement,
+  preloadRecords,
+  restoreUnsavedWork,
+  rootPages,
+  searchPage,
+} from './pages';
 
 /** Delay of downloads for later, since a slow phone needs its connection for the first page. */
 const BACKGROUND_FETCH_DELAY_MS = 2000;
-/** How long after signing in the code of the other pages starts to load. Users don't leave the first page sooner. */
+/**
+ * How long after signing in the code of the other pages starts to load. Users don't leave the first
+ * page sooner.
+ */
 const PRELOAD_DELAY_MS = 500;
 
 const fontsReady = loadCriticalFonts();
@@ -43,7 +53,9 @@ if (failure) {
 }
 trackOnlineStatus();
 syncPagesWithSession();
-startTransition(() => root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />));
+startTransition(() =>
+  root.render(<RootView rootPages={rootPages} loginPage={loginPage} searchPage={searchPage} />),
+);
 syncBrowserHistory();
 syncDocumentTitle();
 ignoreStraySecondClicks();
@@ -64,7 +76,10 @@ void when(() => session.isSignedIn).then(() =>
 if (import.meta.env.PROD) {
   navigator.serviceWorker
     ?.register('/service_worker.js')
-    // Browsers check for a newer version late: after short visits, the device would start an old one when offline.
-    .then((registration) => setTimeout(() => registration.update().catch(log.warn), BACKGROUND_FETCH_DELAY_MS))
+    // Browsers check for a newer version late: after short visits, the device would start an old
+    // one when offline.
+    .then((registration) =>
+      setTimeout(() => registration.update().catch(log.warn), BACKGROUND_FETCH_DELAY_MS),
+    )
     .catch((error) => log.warn('❌ service worker registration failed', error));
 }

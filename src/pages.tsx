@@ -15,10 +15,14 @@ import { UNSAVED_POSTS_KEY } from './community/publishing/unsaved_post';
 import { openOwnProfile } from './community/users/open_user';
 import { UNSAVED_PEOPLE_KEY } from './people/unsaved_person';
 
-const CommunityPage = lazyComponent(async () => (await import('./community/community_page')).CommunityPage);
+const CommunityPage = lazyComponent(
+  async () => (await import('./community/community_page')).CommunityPage,
+);
 const HomePage = lazyComponent(async () => (await import('./home/home_page')).HomePage);
 const ToolsPage = lazyComponent(async () => (await import('./home/tools_page')).ToolsPage);
-const AccountSettingsPage = lazyComponent(async () => (await import('./account/settings_page')).AccountSettingsPage);
+const AccountSettingsPage = lazyComponent(
+  async () => (await import('./account/settings_page')).AccountSettingsPage,
+);
 const MePage = lazyComponent(async () => (await import('./account/me_page')).MePage);
 
 const AiChatPage = lazyPage(async () => (await import('./ai/chat_page')).AiChatPage);
@@ -34,7 +38,9 @@ const UNSAVED_WORK_OPENERS = {
   [UNSAVED_POSTS_KEY]: lazyFunction(
     async () => (await import('./community/publishing/open_editor')).restoreUnsavedPosts,
   ),
-  [UNSAVED_PEOPLE_KEY]: lazyFunction(async () => (await import('./people/person_form')).restoreUnsavedPeople),
+  [UNSAVED_PEOPLE_KEY]: lazyFunction(
+    async () => (await import('./people/person_form')).restoreUnsavedPeople,
+  ),
 };
 
 /** Restores unsaved work of a closed tab when the user signs in or comes back. */

@@ -15,7 +15,8 @@ import {
 } from './helpers/harness';
 import { expectPageText } from './helpers/page_text';
 
-const row = (page: Page, label: string) => page.getByRole('button', { name: new RegExp(`^${label}`) });
+const row = (page: Page, label: string) =>
+  page.getByRole('button', { name: new RegExp(`^${label}`) });
 
 async function openSettings(size: typeof PHONE, phone?: string) {
   const page = await openSignedIn(size, phone);
@@ -49,7 +50,10 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await page.getByText(/^昵称更新失败/).waitFor();
   await page.context().setOffline(false);
   await page.keyboard.press('Escape');
-  await page.getByRole('dialog', { name: '保存修改' }).getByRole('button', { name: '保存', exact: true }).click();
+  await page
+    .getByRole('dialog', { name: '保存修改' })
+    .getByRole('button', { name: '保存', exact: true })
+    .click();
   await page.getByText('昵称更新成功').waitFor();
 
   await row(page, '喜好').click();
@@ -80,19 +84,34 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await button(page, '完成').click();
   await page.getByText('头像更新成功').waitFor();
   const gif = { name: '动图.gif', mimeType: 'image/gif' };
-  await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: Buffer.alloc(3_000_000) });
-  await expectPageText(page, '## GIF 超出大小限制 是否改为上传静态首帧（推荐）？ [取消] [静态首帧]');
+  await chooseFiles(page, () => row(page, '头像').click(), {
+    ...gif,
+    buffer: Buffer.alloc(3_000_000),
+  });
+  await expectPageText(
+    page,
+    '## GIF 超出大小限制 是否改为上传静态首帧（推荐）？ [取消] [静态首帧]',
+  );
   await button(page, '取消').click();
-  const smallest = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+  const smallest = Buffer.from(
+    'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7',
+    'base64',
+  );
   const avatar = row(page, '头像').locator('img');
   const cropped = await avatar.getAttribute('src');
-  await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: smallest }); // isn't cropped
+  // isn't cropped.
+  await chooseFiles(page, () => row(page, '头像').click(), { ...gif, buffer: smallest });
   await expect.poll(() => avatar.getAttribute('src')).not.toBe(cropped);
   await page.reload();
   await showSettings(page, size);
-  await expectPageText(page, '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰');
+  await expectPageText(
+    page,
+    '[昵称 潇湘妃子] [简介 质本洁来还洁去] [性别 未设置] [喜好 八字,紫微] [生辰',
+  );
   await row(page, '生辰').getByText('年02月01日').waitFor();
-  await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  await expect
+    .poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(0);
   expect(await avatar.getAttribute('src')).toContain('/files/');
   if (size === PHONE) return;
   await button(page, '我的').click();
@@ -100,59 +119,63 @@ testOnPhoneAndDesktop('saves changes to the profile and its avatar', async (size
   await expectPageText(page, '## 我的简介 [关闭] 质本洁来还洁去');
 });
 
-testOnPhoneAndDesktop('changes the phone number, sets a password and deletes the account', async (size, form) => {
-  const [phone, next] = form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
-  const page = await openSettings(size, phone);
-  await row(page, '手机号').click();
-  await button(page, '发送验证码').click();
-  await page.getByText('验证码已发送到原手机号').waitFor();
-  await page.getByLabel('原机验证码').fill(application.smsCode(phone));
-  await page.keyboard.press('Enter');
-  await waitForFocus(page.getByLabel('新手机号'));
-  await page.getByLabel('新手机号').fill(next);
-  await button(page, '发送新机验证码').click();
-  await page.getByText('验证码已发送到新手机号').waitFor();
-  await page.getByLabel('新机验证码').fill('000000');
-  await button(page, '确认换绑').click();
-  await page.getByText('验证码错误，请检查后重试').waitFor();
-  await page.getByLabel('新机验证码').fill(application.smsCode(next));
-  await button(page, '确认换绑').click();
-  await page.getByText('手机号换绑成功').waitFor();
-  await row(page, '手机号')
-    .getByText(form === 'phone' ? next : maskPhone(next))
-    .waitFor();
+testOnPhoneAndDesktop(
+  'changes the phone number, sets a password and deletes the account',
+  async (size, form) => {
+    const [phone, next] =
+      form === 'phone' ? ['13700000001', '13700000002'] : ['13700000003', '13700000004'];
+    const page = await openSettings(size, phone);
+    await row(page, '手机号').click();
+    await button(page, '发送验证码').click();
+    await page.getByText('验证码已发送到原手机号').waitFor();
+    await page.getByLabel('原机验证码').fill(application.smsCode(phone));
+    await page.keyboard.press('Enter');
+    await waitForFocus(page.getByLabel('新手机号'));
+    await page.getByLabel('新手机号').fill(next);
+    await button(page, '发送新机验证码').click();
+    await page.getByText('验证码已发送到新手机号').waitFor();
+    await page.getByLabel('新机验证码').fill('000000');
+    await button(page, '确认换绑').click();
+    await page.getByText('验证码错误，请检查后重试').waitFor();
+    await page.getByLabel('新机验证码').fill(application.smsCode(next));
+    await button(page, '确认换绑').click();
+    await page.getByText('手机号换绑成功').waitFor();
+    await row(page, '手机号')
+      .getByText(form === 'phone' ? next : maskPhone(next))
+      .waitFor();
 
-  await row(page, '密码').click();
-  await button(page, '更改密码').click();
-  await page.getByText('您还没有密码，请用验证码设置').waitFor();
-  await setPassword(page, next, '重置密码');
-  await page.getByText('密码重置成功').waitFor();
-  await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
-  await row(page, '密码').click();
-  await button(page, '更改密码').first().click();
-  await page.getByLabel('旧密码').fill('abcdeg');
-  await page.getByLabel('新密码', { exact: true }).fill('12345678');
-  await page.getByLabel('确认新密码').fill('12345678');
-  await button(page, '更改密码').last().click();
-  await page.getByText('这个密码太常见，容易被猜中').waitFor();
-  await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
-  await page.getByLabel('确认新密码').fill('林妹妹2026');
-  await button(page, '更改密码').last().click();
-  await page.getByText('密码错误').waitFor();
-  await page.getByLabel('旧密码').fill('abcdef');
-  await button(page, '更改密码').last().click();
-  await page.getByText('密码修改成功').waitFor();
+    await row(page, '密码').click();
+    await button(page, '更改密码').click();
+    await page.getByText('您还没有密码，请用验证码设置').waitFor();
+    await setPassword(page, next, '重置密码');
+    await page.getByText('密码重置成功').waitFor();
+    await expect.poll(() => page.getByLabel('确认新密码').count()).toBe(0);
+    await row(page, '密码').click();
+    await button(page, '更改密码').first().click();
+    await page.getByLabel('旧密码').fill('abcdeg');
+    await page.getByLabel('新密码', { exact: true }).fill('12345678');
+    await page.getByLabel('确认新密码').fill('12345678');
+    await button(page, '更改密码').last().click();
+    await page.getByText('这个密码太常见，容易被猜中').waitFor();
+    await page.getByLabel('新密码', { exact: true }).fill('林妹妹2026');
+    await page.getByLabel('确认新密码').fill('林妹妹2026');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码错误').waitFor();
+    await page.getByLabel('旧密码').fill('abcdef');
+    await button(page, '更改密码').last().click();
+    await page.getByText('密码修改成功').waitFor();
 
-  await button(page, '注销账户').click();
-  const clearsDevice = form === 'phone';
-  if (clearsDevice) await page.getByLabel(/^同时清除此设备上的/).check();
-  await button(page, '确认注销').click();
-  if (clearsDevice) return page.getByText('隐私保护提示').first().waitFor();
-  await page.getByText('账户已注销').waitFor();
-  await page.reload();
-  await page.getByLabel('手机号').waitFor();
-  expect(await readPreferences(page)).toHaveProperty('privacy_agreement_agreed', true);
-});
+    await button(page, '注销账户').click();
+    const clearsDevice = form === 'phone';
+    if (clearsDevice) await page.getByLabel(/^同时清除此设备上的/).check();
+    await button(page, '确认注销').click();
+    if (clearsDevice) return page.getByText('隐私保护提示').first().waitFor();
+    await page.getByText('账户已注销').waitFor();
+    await page.reload();
+    await page.getByLabel('手机号').waitFor();
+    expect(await readPreferences(page)).toHaveProperty('privacy_agreement_agreed', true);
+  },
+);
 
 testOnPhoneAndDesktop('resets a forgotten password with an SMS code', async (size, form) => {
   const phone = form === 'phone' ? '13700000005' : '13700000006';
@@ -208,7 +231,9 @@ test('binds WeChat in the settings on a desktop, then another WeChat user', asyn
     [4009, '', '该微信账号已被其他账号绑定'],
     [5000, '微信服务繁忙', '微信服务繁忙'],
   ]) {
-    await page.route('**/wechat/bind', (route) => route.fulfill({ json: { code, message } }), { times: 1 });
+    await page.route('**/wechat/bind', (route) => route.fulfill({ json: { code, message } }), {
+      times: 1,
+    });
     await button(page, '绑定').click();
     await page.getByText(String(shown)).first().waitFor();
   }
@@ -233,7 +258,8 @@ test('binds WeChat in the settings on a desktop, then another WeChat user', asyn
 async function setPassword(page: Page, phone: string, submit: string) {
   const form = page.locator('form').filter({ hasText: '确认新密码' });
   await form.getByRole('button', { name: '获取验证码' }).click();
-  await button(page, '换一张图片').locator('img').waitFor(); // until then, the server returns an earlier one
+  // Until then, the server returns an earlier one.
+  await button(page, '换一张图片').locator('img').waitFor();
   await page.getByLabel('图形验证码', { exact: true }).fill(application.captcha());
   await button(page, '确定').click();
   await page.getByText('验证码已发送，请注意查收').waitFor();

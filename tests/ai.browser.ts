@@ -16,16 +16,37 @@ import {
 } from './helpers/harness';
 import { expectPageText } from './helpers/page_text';
 
-const BIRTH = { name: '安', gender: '男', birthTime: '1990-05-01T08:30:00.000', latitude: 39.9, longitude: 116.4 };
+const BIRTH = {
+  name: '安',
+  gender: '男',
+  birthTime: '1990-05-01T08:30:00.000',
+  latitude: 39.9,
+  longitude: 116.4,
+};
 
-/** A chart for each method, and the parts of its description for the consultant that its page shows, too. */
+/**
+ * A chart for each method, and the parts of its description for the consultant that its page shows,
+ * too.
+ */
 const CHARTS: [string, object, RegExp][] = [
   ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
   ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、（\n]+/g],
   ['QiZhengSiYu', BIRTH, /(?<= {2}- )\S\S(?=（\d+年)/g],
-  ['XuanKongFeiXing', { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' }, /(?<=- 山向：)\S+/g],
-  ['MeiHuaYiShu', { mainGua: [1, 0, 1, 1, 0, 0], dongYaoPosition: 1, qiGuaMethod: '指定起卦' }, /(?<=卦：)[^（\n]+/g],
-  ['LiuYao', { mainGua: [0, 1, 1, 1, 0, 1], dongYao: [2], qiGuaMethod: '指定起卦' }, /(?<=[主变]卦：)[^（\n]+/g],
+  [
+    'XuanKongFeiXing',
+    { sanYuanJiuYun: 8, shanXiang: '子山午向', paipanType: '下卦' },
+    /(?<=- 山向：)\S+/g,
+  ],
+  [
+    'MeiHuaYiShu',
+    { mainGua: [1, 0, 1, 1, 0, 0], dongYaoPosition: 1, qiGuaMethod: '指定起卦' },
+    /(?<=卦：)[^（\n]+/g,
+  ],
+  [
+    'LiuYao',
+    { mainGua: [0, 1, 1, 1, 0, 1], dongYao: [2], qiGuaMethod: '指定起卦' },
+    /(?<=[主变]卦：)[^（\n]+/g,
+  ],
   ['QiMenDunJia', {}, /(?<=宫 )\S+/g],
   ['DaLiuRen', {}, /(?<=- 课名：)\S+/g],
   ['JiangShiXiaoLiuRen', { method: 'time', timeType: '日时' }, /(?<=五星=)[^；]+/g],
@@ -34,7 +55,11 @@ const CHARTS: [string, object, RegExp][] = [
 ];
 
 const record = (shuShuType: string, paiPanParams: object) =>
-  storedChart(`问${shuShuType}`, { shuShuType, paiPanParams, qiGuaTime: '2024-03-05T09:07:00.000' });
+  storedChart(`问${shuShuType}`, {
+    shuShuType,
+    paiPanParams,
+    qiGuaTime: '2024-03-05T09:07:00.000',
+  });
 
 const question = (page: Page) => page.getByRole('textbox', { name: '问题' });
 const answers = (page: Page) => page.getByRole('article', { name: 'AI 助手' });
@@ -55,7 +80,9 @@ async function openConsultant(page: Page, code: string) {
 }
 
 async function openRecords(page: Page, charts = CHARTS) {
-  await storePreferences(page, { saved_gua_xiang_list: charts.map(([code, params]) => record(code, params)) });
+  await storePreferences(page, {
+    saved_gua_xiang_list: charts.map(([code, params]) => record(code, params)),
+  });
   await page.reload();
   await page.getByRole('navigation').getByText('我的', { exact: true }).click();
   await page.getByText('学习记录').click();
@@ -82,7 +109,9 @@ test('sends the consultant the chart of every method as its page shows it', asyn
   await openRecords(page);
   for (const [code, , shown] of CHARTS) {
     await button(page, `问${code}`).click();
-    const chart = page.locator('section[aria-label]').filter({ has: button(page, '向 AI 助手提问') });
+    const chart = page
+      .locator('section[aria-label]')
+      .filter({ has: button(page, '向 AI 助手提问') });
     await expect.poll(async () => (await chart.textContent())?.length).toBeGreaterThan(100);
     await button(page, '向 AI 助手提问').click();
     answerImmediately(`答${code}`);
@@ -114,7 +143,8 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   await answers(page).getByText('宜静', { exact: true }).waitFor();
   pendingResponse.write(answerEvent('不宜动'));
   await answers(page).getByText('宜静不宜动', { exact: true }).waitFor();
-  expect(await answers(page).ariaSnapshot()).not.toContain('宜'); // screen readers get it once it is complete
+  // Screen readers get it once it is complete.
+  expect(await answers(page).ariaSnapshot()).not.toContain('宜');
   const stopped = lastQuestion();
   await button(page, '停止回答').click();
   await page.getByText('已停止回答').waitFor();
@@ -163,8 +193,10 @@ test('streams an answer that can be stopped, and continues the conversation, eve
   await answers(page).getByText('秋后。').waitFor();
   expect(lastQuestion().messages.at(-1)!.content).toContain('【术数】八宅');
   await ask(page, '还有呢？');
-  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('还有呢？'); // the chart is sent once
-  expect(await page.locator('time + article').count()).toBe(1); // the next one appears after a pause
+  // The chart is sent once.
+  await expect.poll(() => lastQuestion().messages.at(-1)!.content).toBe('还有呢？');
+  // The next one appears after a pause.
+  expect(await page.locator('time + article').count()).toBe(1);
   answerImmediately(Array.from({ length: 40 }, (_, i) => `第${i + 1}条`).join('\n\n'));
   await ask(page, '一条条说');
   const isInView = (element: Element) => element.getBoundingClientRect().bottom < innerHeight;
@@ -176,7 +208,8 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   await openRecords(page, CHARTS.slice(-1));
   await openConsultant(page, 'BaZhai');
   beginAnswer('先看宅');
-  if (!inFirefox) await waitForFocus(question(page)); // Firefox doesn't seem to have a keyboard here
+  // Firefox doesn't seem to have a keyboard here.
+  if (!inFirefox) await waitForFocus(question(page));
   await question(page).fill('先看什么？');
   await page.keyboard.press('Enter');
   await answers(page).getByText('先看宅').waitFor();
@@ -192,12 +225,15 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   await answers(page).getByRole('cell', { name: '坎' }).waitFor();
   expect(await answers(page).count()).toBe(1);
   expect(await answers(page).locator('strong').textContent()).toBe('结论：');
-  expect(await answers(page).getByRole('heading', { level: 3 }).allTextContents()).toEqual(['建议']);
+  expect(await answers(page).getByRole('heading', { level: 3 }).allTextContents()).toEqual([
+    '建议',
+  ]);
   expect(await answers(page).locator('ol > li').allTextContents()).toEqual(['先静养', '后搬家']);
   expect(await answers(page).locator('hr ~ *').allTextContents()).toEqual(['算式', '1 < 2', '完']);
   expect(await answers(page).locator('img, a').count()).toBe(0);
   expect(lastQuestion().messages.at(-1)!.content).toMatch(/\n先看什么？$/);
-  await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined })); // as over plain HTTP
+  // As over plain HTTP.
+  await page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }));
   await page.getByRole('article', { name: '我' }).getByRole('button', { name: '复制' }).click();
   await page.getByText('消息已复制').waitFor();
   if (!inFirefox) {
@@ -210,7 +246,8 @@ test('keeps an interrupted answer until a complete one replaces it, and runs no 
   await ask(page, '还有呢？');
   await page.getByText('AI 助手暂时无法使用，请稍后再试').waitFor();
 
-  application.chat.answer = (_question, response) => response.writeHead(400).end('maximum context length');
+  application.chat.answer = (_question, response) =>
+    response.writeHead(400).end('maximum context length');
   if (!inFirefox) await waitForFocus(question(page));
   await ask(page, '那么何时搬？');
   await page.getByText('对话太长，请开始新对话').waitFor();

@@ -45,14 +45,19 @@ function unsupportedStyles(): Set<string> {
     const sheet = parse(readFileSync(folder + file, 'utf8'));
     sheet.walkAtRules(({ name, params }) => {
       check(`@${name}`, css['at-rules'][name]);
-      for (const { word } of wordsOf(params)) check(`@${name} ${word}`, css['at-rules'][name]?.[word]);
+      for (const { word } of wordsOf(params)) {
+        check(`@${name} ${word}`, css['at-rules'][name]?.[word]);
+      }
     });
     sheet.walkRules(({ selector }) => {
-      for (const [pseudo, name] of selector.matchAll(/::?([a-z][a-z-]+)/g)) check(pseudo, css.selectors[name]);
+      for (const [pseudo, name] of selector.matchAll(/::?([a-z][a-z-]+)/g)) {
+        check(pseudo, css.selectors[name]);
+      }
     });
     sheet.walkDecls(({ prop, value, parent }) => {
       const property = css.properties[prop];
-      const isPrefixed = (prefix: string) => parent!.some((one) => 'prop' in one && one.prop === prefix + prop);
+      const isPrefixed = (prefix: string) =>
+        parent!.some((one) => 'prop' in one && one.prop === prefix + prop);
       const prefixes = ['-webkit-', '-moz-'].filter(isPrefixed);
       if (check(prop, property, prefixes)) return;
       for (const { word, isUnit, isFunction } of wordsOf(value)) {
@@ -67,20 +72,26 @@ function unsupportedStyles(): Set<string> {
 
 /** Returns the names of values, functions and units in a text. */
 const wordsOf = (text: string) =>
-  [...text.replace(/"[^"]*"|url\([^)]*\)|--[\w-]+/g, '').matchAll(/(\d?)([a-z]+(?:-[a-z]+)*)(\(?)/g)].map(
-    ([, digit, word, bracket]) => ({ word, isUnit: digit !== '', isFunction: bracket !== '' }),
-  );
+  [
+    ...text
+      .replace(/"[^"]*"|url\([^)]*\)|--[\w-]+/g, '')
+      .matchAll(/(\d?)([a-z]+(?:-[a-z]+)*)(\(?)/g),
+  ].map(([, digit, word, bracket]) => ({ word, isUnit: digit !== '', isFunction: bracket !== '' }));
 
 /** Whether any browser supports a feature by now, but not in its oldest supported version. */
 function isUnsupported(feature?: Feature, prefixes: string[] = []): boolean {
-  const support = feature?.__compat?.support as unknown as Record<string, Support | Support[]> | undefined;
+  const support = feature?.__compat?.support as unknown as
+    | Record<string, Support | Support[]>
+    | undefined;
   if (!support) return false;
   return Object.entries(MIN_BROWSER_VERSIONS).some(([browser, oldest]) => {
     const entries = [support[browser === 'ios' ? 'safari_ios' : browser] ?? []].flat();
     const known = entries.filter(({ flags, alternative_name }) => !flags && !alternative_name);
     const since = known
       .filter(({ prefix }) => !prefix || prefixes.includes(prefix))
-      .map(({ version_added }) => (version_added ? Number.parseFloat(version_added.replace('≤', '')) : Number.NaN))
+      .map(({ version_added }) =>
+        version_added ? Number.parseFloat(version_added.replace('≤', '')) : Number.NaN,
+      )
       .filter((version) => version > 0);
     return since.length > 0 && Math.min(...since) > oldest;
   });

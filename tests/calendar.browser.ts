@@ -72,7 +72,8 @@ const waitForText = (page: Page, text: string) =>
 
 const month = (page: Page) => page.getByRole('region', { name: /年\d+月$/ });
 /** Finds a day in the shown month. The adjacent months are inert. */
-const cell = (page: Page, text: string) => month(page).locator('div:not([inert]) > button', { hasText: text });
+const cell = (page: Page, text: string) =>
+  month(page).locator('div:not([inert]) > button', { hasText: text });
 
 /** Drags the month sideways by a fraction of its width, with a pause before the release. */
 async function dragMonth(page: Page, share: number) {
@@ -115,7 +116,10 @@ testOnPhoneAndDesktop(
     await waitForText(page, '七月初七');
 
     for (const [name, texts] of Object.entries(TOOL_TEXTS)) {
-      await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+      await page
+        .getByRole('navigation', { name: '历法工具' })
+        .getByRole('button', { name, exact: true })
+        .click();
       for (const text of texts) await expectPageText(page, text);
       await goBack(page);
     }

@@ -81,7 +81,10 @@ const STEPS: Record<string, [back: string, forward: string, next: string]> = {
   九宫飞星: ['上一流年', '下一流年', '2026年12月21日 09:40'],
 };
 
-/** 5 May 2025, 23:30: 甲戌, but some pages count the last hour to the next day. The Buddha was born on this lunar day. */
+/**
+ * 5 May 2025, 23:30: 甲戌, but some pages count the last hour to the next day. The Buddha was born
+ * on this lunar day.
+ */
 const LATE_EVENING = {
   万年历: '日 乙亥 时 丙子',
   道历: '乙亥 丙子 23:30',
@@ -100,7 +103,10 @@ test('counts the last hour of a day to this day or to the next, as each page req
   const { 万年历: pillars, ...tools } = LATE_EVENING;
   await expectPageText(page, pillars);
   for (const [name, text] of Object.entries(tools)) {
-    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    await page
+      .getByRole('navigation', { name: '历法工具' })
+      .getByRole('button', { name, exact: true })
+      .click();
     await expectPageText(page, text);
     await goBack(page);
   }
@@ -129,7 +135,10 @@ test('every tool opens on the last day of the calendar', async () => {
   await page.keyboard.press('Enter');
   await expectPageText(page, '9999年12月 ##');
   for (const [name, text] of Object.entries(LAST_PARTS)) {
-    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    await page
+      .getByRole('navigation', { name: '历法工具' })
+      .getByRole('button', { name, exact: true })
+      .click();
     await expectPageText(page, text);
     await goBack(page);
   }
@@ -147,12 +156,17 @@ test('shows all that the calendar and its tools tell about a day', async () => {
   await page.keyboard.press('ArrowLeft');
   await expectPageText(page, '[✓21 甲子 冬至]');
   for (const [name, text] of Object.entries(tools)) {
-    await page.getByRole('navigation', { name: '历法工具' }).getByRole('button', { name, exact: true }).click();
+    await page
+      .getByRole('navigation', { name: '历法工具' })
+      .getByRole('button', { name, exact: true })
+      .click();
     await expectPageText(page, text);
     const [back, forward, next] = STEPS[name] ?? ['前一天', '后一天', '2025年12月22日 09:40'];
     await button(page, forward).last().click();
     await expectPageText(page, next);
-    expect(await readPageText(page), 'follows the date').not.toContain(text.trim().replace(/\s+/g, ' '));
+    expect(await readPageText(page), 'follows the date').not.toContain(
+      text.trim().replace(/\s+/g, ' '),
+    );
     await button(page, back).last().click();
     await expectPageText(page, '2025年12月');
     await goBack(page);

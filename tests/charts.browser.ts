@@ -46,47 +46,52 @@ async function cancelRows(page: Page, ...rows: RegExp[]) {
   }
 }
 
-test.each(FORM_FACTORS)('casts, annotates, saves, reopens and deletes a chart, on a %s', async (_form, size) => {
-  const page = await openSignedIn(size);
-  await openMethod(page, '四柱八字');
-  await page.getByLabel('命主姓名').fill('李明');
-  for (const name of [/^出生地点/, '四川省', '成都市', '武侯区']) await button(page, name).click();
-  await button(page, /^(排盘|开始分析)$/).click();
-  const pillars = await natalPillars(page);
+test.each(FORM_FACTORS)(
+  'casts, annotates, saves, reopens and deletes a chart, on a %s',
+  async (_form, size) => {
+    const page = await openSignedIn(size);
+    await openMethod(page, '四柱八字');
+    await page.getByLabel('命主姓名').fill('李明');
+    for (const name of [/^出生地点/, '四川省', '成都市', '武侯区']) {
+      await button(page, name).click();
+    }
+    await button(page, /^(排盘|开始分析)$/).click();
+    const pillars = await natalPillars(page);
 
-  await page.getByRole('tab', { name: '解读' }).click();
-  await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
-  await page.getByRole('tab', { name: '笔记' }).click();
-  await noteEditor(page).click();
-  await page.keyboard.type('日主偏弱，喜用印比');
-  await page.getByRole('tab', { name: '排盘' }).click();
+    await page.getByRole('tab', { name: '解读' }).click();
+    await page.getByRole('heading', { name: '阴阳五行基础理论' }).waitFor();
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await noteEditor(page).click();
+    await page.keyboard.type('日主偏弱，喜用印比');
+    await page.getByRole('tab', { name: '排盘' }).click();
 
-  await goBack(page);
-  await page.getByRole('heading', { name: '未保存' }).waitFor();
-  await page.keyboard.press('Escape');
-  await button(page, '保存卦象').click();
-  await page.getByText('八字保存成功').waitFor();
-  await goBack(page);
-  await page.getByLabel('命主姓名').fill('王芳'); // without entering her date of birth
-  await button(page, /^(排盘|开始分析)$/).click();
-  const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
-  await question.getByRole('button', { name: '返回' }).click();
-  await button(page, '出生地点 请选择出生地点').waitFor();
-  await goBack(page);
-  await openSection(page, '我的');
-  await page.getByText('学习记录').click();
-  await page.getByText('李明', { exact: true }).dblclick();
-  expect(await natalPillars(page)).toEqual(pillars);
-  await page.getByRole('tab', { name: '笔记' }).click();
-  await expect.poll(() => noteEditor(page).textContent()).toBe('日主偏弱，喜用印比');
-  await page.getByRole('tab', { name: '排盘' }).click();
-  await goBack(page);
+    await goBack(page);
+    await page.getByRole('heading', { name: '未保存' }).waitFor();
+    await page.keyboard.press('Escape');
+    await button(page, '保存卦象').click();
+    await page.getByText('八字保存成功').waitFor();
+    await goBack(page);
+    await page.getByLabel('命主姓名').fill('王芳'); // without entering her date of birth
+    await button(page, /^(排盘|开始分析)$/).click();
+    const question = page.getByRole('dialog', { name: '沿用上一位的出生资料吗？' });
+    await question.getByRole('button', { name: '返回' }).click();
+    await button(page, '出生地点 请选择出生地点').waitFor();
+    await goBack(page);
+    await openSection(page, '我的');
+    await page.getByText('学习记录').click();
+    await page.getByText('李明', { exact: true }).dblclick();
+    expect(await natalPillars(page)).toEqual(pillars);
+    await page.getByRole('tab', { name: '笔记' }).click();
+    await expect.poll(() => noteEditor(page).textContent()).toBe('日主偏弱，喜用印比');
+    await page.getByRole('tab', { name: '排盘' }).click();
+    await goBack(page);
 
-  await button(page, /^删除/).click();
-  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
-  await page.getByText('记录已删除').waitFor();
-  await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
-});
+    await button(page, /^删除/).click();
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+    await page.getByText('记录已删除').waitFor();
+    await expect.poll(() => page.getByText('李明', { exact: true }).count()).toBe(0);
+  },
+);
 
 test('restores an unsaved chart with its note once after a phone has discarded the page', async () => {
   const page = await openSignedIn(PHONE);
@@ -103,7 +108,8 @@ test('restores an unsaved chart with its note once after a phone has discarded t
   await otherWindow.getByRole('navigation').waitFor();
   expect(await noteEditor(otherWindow).count()).toBe(0); // the first window still has it open
   await page.close();
-  await otherWindow.clock.setFixedTime(Date.now() + 70 * 60_000); // by then, a chart without any input is discarded
+  // By then, a chart without any input is discarded.
+  await otherWindow.clock.setFixedTime(Date.now() + 70 * 60_000);
   await otherWindow.reload();
   await expect.poll(() => noteEditor(otherWindow).textContent()).toBe('动爻在二');
 
@@ -134,8 +140,13 @@ test('restores a chart without any input within an hour only', async () => {
 test('keeps an unsaved chart that cannot be opened until the user deletes it', async () => {
   const page = await openSignedIn(PHONE);
   const { user_id: userId } = await readPreferences(page);
-  const record = storedChart('旧版', { shuShuType: 'QiMenDunJia', paiPanParams: { school: '刻家奇门' } });
-  await storePreferences(page, { unsaved_charts: [JSON.stringify({ id: '1', userId, record: JSON.parse(record) })] });
+  const record = storedChart('旧版', {
+    shuShuType: 'QiMenDunJia',
+    paiPanParams: { school: '刻家奇门' },
+  });
+  await storePreferences(page, {
+    unsaved_charts: [JSON.stringify({ id: '1', userId, record: JSON.parse(record) })],
+  });
   for (const [answer, count] of [
     ['保留', 1],
     ['删除', 0],
@@ -144,12 +155,18 @@ test('keeps an unsaved chart that cannot be opened until the user deletes it', a
     await page.getByText('无法识别的时间范围：刻家奇门').waitFor();
     await goBack(page);
     await page.getByRole('dialog').getByRole('button', { name: answer }).click();
-    await expect.poll(async () => (await readPreferences(page)).unsaved_charts ?? []).toHaveLength(count);
+    await expect
+      .poll(async () => (await readPreferences(page)).unsaved_charts ?? [])
+      .toHaveLength(count);
   }
 });
 
 test('computes the right pillars for births at the boundaries of days, solar terms and clock changes', async () => {
-  const urumqi = { fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区', latitude: 43.8, longitude: 87.6 };
+  const urumqi = {
+    fullAddress: '新疆维吾尔自治区 乌鲁木齐市 天山区',
+    latitude: 43.8,
+    longitude: 87.6,
+  };
   const page = await openSignedIn(PHONE, undefined, {
     user_characters_list: [
       storedPerson('子夜', '2000-01-01T23:30:00.000'),
@@ -199,10 +216,13 @@ test('shows a house with its owner and matter, and reopens it as it was saved', 
 
   const read = async () => {
     const chart = page.getByRole('region', { name: '八宅' });
-    for (const text of ['陈先生', '坐西朝东 · 男 · 1962年', '卧室放哪里', '宅卦：兑宅（西四宅）'])
+    for (const text of ['陈先生', '坐西朝东 · 男 · 1962年', '卧室放哪里', '宅卦：兑宅（西四宅）']) {
       await chart.getByText(text, { exact: true }).waitFor();
+    }
     // With south at the top.
-    expect(await readAsDrawn(chart.locator('button b'))).toBe('六煞 五鬼 天医 绝命 兑宅 伏位 延年 祸害 生气');
+    expect(await readAsDrawn(chart.locator('button b'))).toBe(
+      '六煞 五鬼 天医 绝命 兑宅 伏位 延年 祸害 生气',
+    );
     await button(page, /^西北/).click();
     await page.getByRole('heading', { name: '生气（吉）' }).waitFor();
   };
@@ -228,8 +248,11 @@ test('closes the message that offers to save a chart together with the chart', a
   await page.getByText('请先保存卦象，才能保存笔记').waitFor();
   await page.getByRole('tab', { name: '排盘' }).click();
   await goBack(page, '不保存');
-  const message = page.locator('[role="status"] > :not([data-leaving])', { hasText: '请先保存卦象' });
-  await expect.poll(() => message.count(), { timeout: 3000 }).toBe(0); // it would time out after eight seconds
+  const message = page.locator('[role="status"] > :not([data-leaving])', {
+    hasText: '请先保存卦象',
+  });
+  // It would time out after eight seconds.
+  await expect.poll(() => message.count(), { timeout: 3000 }).toBe(0);
 });
 
 test('screen readers get each line of a board as a whole', async () => {
@@ -287,7 +310,8 @@ test('warns at sign-out that an unsaved chart would be lost if the storage is fu
 
 test('arrow keys and the mouse browse luck periods, and every day can be scrolled above the tab bar of a phone', async () => {
   const page = await openSignedIn(PHONE);
-  await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00')); // births near a term have few years before 大运
+  // Births near a term have few years before 大运.
+  await page.clock.setFixedTime(new Date('2025-06-21T12:00:00+08:00'));
   await openMethod(page, '四柱八字');
   await cancelRows(page, /^出生地点/);
   await button(page, '排盘').click();
@@ -312,7 +336,10 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
-  await page.getByRole('table', { name: '四柱' }).getByRole('columnheader', { name: '流日' }).waitFor();
+  await page
+    .getByRole('table', { name: '四柱' })
+    .getByRole('columnheader', { name: '流日' })
+    .waitFor();
   await page.mouse.move(200, 300);
   await page.mouse.wheel(0, 5000);
   const bar = await page.getByRole('tablist').boundingBox();
@@ -337,7 +364,8 @@ test('ignores a swipe to the right on the first tab of a phone', async () => {
   await page.getByRole('tab', { name: '解读' }).click();
   await page.getByRole('heading', { name: '阴阳五行基础理论' }).click();
   const strip = page.locator('[data-page]').first().locator('..');
-  await strip.evaluate((element) => element.scrollTo({ left: 300, behavior: 'instant' })); // as browsers may do by themselves
+  // As browsers may do by themselves.
+  await strip.evaluate((element) => element.scrollTo({ left: 300, behavior: 'instant' }));
   await expect.poll(() => strip.evaluate(({ scrollLeft }) => scrollLeft)).toBe(0);
   await touch(page, 'touchStart', { x: 60, y: 500 });
   for (let x = 80; x <= 340; x += 20) {

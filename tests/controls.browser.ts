@@ -17,7 +17,10 @@ import { captureDownload, swipe } from './helpers/native_input';
 import { noteEditor, openNotesInNewWindow, reopenNotes } from './helpers/note_steps';
 import { expectPageText, open } from './helpers/page_text';
 
-/** Controls beside the main flows of the other tests: ways to do the same by mouse, key or finger, and rarer choices. */
+/**
+ * Controls beside the main flows of the other tests: ways to do the same by mouse, key or finger,
+ * and rarer choices.
+ */
 
 const WOMAN = storedPerson('王女士', '1990-05-20T08:30:00.000', { gender: '女' });
 
@@ -40,7 +43,9 @@ test('colors, aligns and inserts paragraphs of a note', async () => {
   await reopenNotes(page);
   await expect.poll(() => text.locator('> p').allTextContents()).toEqual(['上', '下', '甲']);
   const styleOf = (name: string) =>
-    text.getByText(name).evaluate((one) => [getComputedStyle(one).color, getComputedStyle(one).textAlign]);
+    text
+      .getByText(name)
+      .evaluate((one) => [getComputedStyle(one).color, getComputedStyle(one).textAlign]);
   const [color, align] = await styleOf('甲');
   expect([color, align]).toEqual(['rgb(229, 57, 53)', 'center']);
 
@@ -84,7 +89,9 @@ test('turns the wheels of a date by mouse, by their arrows and by keys', async (
   await open(page, '月：上一项', '[✓1月]');
   await wheel('日').evaluate((element) => {
     element.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
-    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === '确定')!.click(); // at once
+    [...document.querySelectorAll('button')]
+      .find(({ textContent }) => textContent === '确定')!
+      .click(); // at once
   });
   await expectPageText(page, '2025-01-27 12:59');
 });
@@ -123,7 +130,10 @@ test('expands a long question above a chart', async () => {
 });
 
 test('lists shensha, bodies and labels of a 七政四余 chart for users of a keyboard', async () => {
-  const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: [WOMAN], qzsy_xianshi_6: true });
+  const page = await openSignedIn(DESKTOP, undefined, {
+    user_characters_list: [WOMAN],
+    qzsy_xianshi_6: true,
+  });
   await openForm(page, '七政四余', { moment: '2025-07-25T08:05' });
   await pickOwner(page, '王女士');
   await button(page, START_BUTTON).click();
@@ -137,7 +147,11 @@ test('lists shensha, bodies and labels of a 七政四余 chart for users of a ke
   );
   await clickButton(page, '关闭');
   await page.getByRole('tab', { name: '化曜' }).click();
-  await open(page, '按化曜排列', '[✓按星曜排列] 比肩 水 劫财 炁 食神 计 伤官 罗 偏才 火 正财 孛 七杀 木 天官 金');
+  await open(
+    page,
+    '按化曜排列',
+    '[✓按星曜排列] 比肩 水 劫财 炁 食神 计 伤官 罗 偏才 火 正财 孛 七杀 木 天官 金',
+  );
   await clickButton(page, /^流年/);
   await button(page, '子宫神煞').press('Enter');
   await expectPageText(page, '## 子宫 流年神煞');
@@ -163,10 +177,14 @@ test('zooms a board by mouse, and moves it', async () => {
   await page.keyboard.down('Control');
   await page.mouse.wheel(0, -100);
   await page.keyboard.up('Control');
-  await expect.poll(async () => (await palace.boundingBox())!.width).toBeGreaterThan(1.2 * before.width);
+  await expect
+    .poll(async () => (await palace.boundingBox())!.width)
+    .toBeGreaterThan(1.2 * before.width);
   const zoomed = await boxAtRest(palace);
   await page.mouse.down();
-  await page.mouse.move(before.x + before.width / 2 + 40, before.y + before.height / 2, { steps: 4 });
+  await page.mouse.move(before.x + before.width / 2 + 40, before.y + before.height / 2, {
+    steps: 4,
+  });
   await page.mouse.up();
   await expect.poll(async () => (await palace.boundingBox())!.x).toBeGreaterThan(zoomed.x + 20);
   expect(await palace.getByRole('button').getAttribute('aria-pressed')).not.toBe('true');
@@ -204,7 +222,8 @@ test('selects another day and hour of the calendar by the date picker, and close
   await button(page, START_BUTTON).click();
   await clickButton(page, '打开万年历');
   await clickButton(page, '选择日期时间');
-  const turn = (wheel: string) => page.getByRole('listbox', { name: wheel, exact: true }).press('ArrowDown');
+  const turn = (wheel: string) =>
+    page.getByRole('listbox', { name: wheel, exact: true }).press('ArrowDown');
   await turn('日');
   await turn('时');
   await open(page, '确定', '[✓26 丙申 初二]');
@@ -252,13 +271,21 @@ test('adds a person with gender, birth and notes, who can be read again', async 
   await clickButton(page, /^分组标签/);
   await clickButton(page, '朋友');
   await clickButton(page, '确定');
-  for (const [field, choice] of [[/^出生时间/], [/^出生地点/, '北京市'], [/^分组标签/, '同学']] as const) {
+  for (const [field, choice] of [
+    [/^出生时间/],
+    [/^出生地点/, '北京市'],
+    [/^分组标签/, '同学'],
+  ] as const) {
     await clickButton(page, field);
     if (choice) await clickButton(page, choice);
     await clickButton(page, '取消');
   }
   await clickButton(page, '保存人物信息');
-  await open(page, '史湘云', '## 史湘云 女 朋友 ## 详细信息 出生时间 1990年05月20日 08:05:00 八字 庚午 辛巳 乙酉 庚辰');
+  await open(
+    page,
+    '史湘云',
+    '## 史湘云 女 朋友 ## 详细信息 出生时间 1990年05月20日 08:05:00 八字 庚午 辛巳 乙酉 庚辰',
+  );
   await expectPageText(page, '## 备注信息 醉卧芍药');
 });
 

@@ -14,7 +14,8 @@ import { swipe, touch } from './helpers/native_input';
 import { expectPageText } from './helpers/page_text';
 
 const wheel = (page: Page, name: string) => page.getByRole('listbox', { name, exact: true });
-const selected = (page: Page, name: string) => wheel(page, name).locator('[aria-selected=true]').textContent();
+const selected = (page: Page, name: string) =>
+  wheel(page, name).locator('[aria-selected=true]').textContent();
 
 /** Opens the date picker for the birth time of a new person. */
 async function openPicker(size: typeof PHONE) {
@@ -32,7 +33,9 @@ async function drag(page: Page, name: string, rows: number) {
   const x = box.x + box.width / 2;
   const y = box.y + box.height / 2;
   await touch(page, 'touchStart', { x, y });
-  for (let step = 1; step <= 8; step++) await touch(page, 'touchMove', { x, y: y - (rows * 44 * step) / 8 });
+  for (let step = 1; step <= 8; step++) {
+    await touch(page, 'touchMove', { x, y: y - (rows * 44 * step) / 8 });
+  }
   await page.waitForTimeout(200);
   await touch(page, 'touchEnd');
 }
@@ -76,7 +79,8 @@ test('picks a day of a leap month and a moment by its pillars by touch, and acce
   await typed.fill('1958-03-04 06:20:00');
   await wheel(page, '分').hover({ trial: true }); // waits until the dialog has gone
   const { x, y } = await boxAtRest(wheel(page, '分'));
-  await swipe(page, { x: x + 20, y: y + 120 }, { x: x + 20, y: y + 60 }); // over a single row, but fast
+  // Over a single row, but fast.
+  await swipe(page, { x: x + 20, y: y + 120 }, { x: x + 20, y: y + 60 });
   await expect.poll(() => selected(page, '分')).toBe('28');
   await clickButton(page, '确定');
   await page.getByRole('button', { name: /1958-03-04 06:28:00/ }).waitFor();
@@ -126,7 +130,8 @@ test('picks a moment by its pillars by keyboard, and rejects pillars without a m
   };
   await clickButton(page, '历法：阳历');
   await clickButton(page, '历法：阴历');
-  const pillars = { 年干: 1, 年支: 5, 月干: 1, 月支: 3, 日干: 1, 日支: 5, 时干: 1, 时支: 11 }; // 甲辰 甲寅 甲辰 甲戌
+  // 甲辰 甲寅 甲辰 甲戌.
+  const pillars = { 年干: 1, 年支: 5, 月干: 1, 月支: 3, 日干: 1, 日支: 5, 时干: 1, 时支: 11 };
   for (const [name, position] of Object.entries(pillars)) await setWheel(name, position);
   await clickButton(page, '确定');
   await page.getByRole('status').getByText('该八字组合无效或无对应时间').waitFor();
@@ -137,12 +142,15 @@ test('picks a moment by its pillars by keyboard, and rejects pillars without a m
   await page.getByRole('button', { name: /2024-02-10 20:00:00/ }).waitFor();
 });
 
-testOnPhoneAndDesktop('chart forms open the calendar that is chosen in the settings', async (size) => {
-  const page = await openSignedIn(size, undefined, { wannianli_default_calendar_mode: 1 });
-  await openForm(page, '玄空飞星', { moment: '2025-07-25T08:05' });
-  await clickButton(page, /2025-07-25 08:05/);
-  await expect.poll(() => selected(page, '月')).toBe('闰六');
-});
+testOnPhoneAndDesktop(
+  'chart forms open the calendar that is chosen in the settings',
+  async (size) => {
+    const page = await openSignedIn(size, undefined, { wannianli_default_calendar_mode: 1 });
+    await openForm(page, '玄空飞星', { moment: '2025-07-25T08:05' });
+    await clickButton(page, /2025-07-25 08:05/);
+    await expect.poll(() => selected(page, '月')).toBe('闰六');
+  },
+);
 
 test('asks for confirmation before casting a chart for an incomplete or wrong year', async () => {
   const page = await openSignedIn(DESKTOP);
@@ -163,7 +171,8 @@ test('asks for confirmation before casting a chart for an incomplete or wrong ye
 
 test('a chart in current true solar time uses the solar term of that instant, even after reopening', async () => {
   const page = await openSignedIn(PHONE);
-  await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' }); // 夏至 was at 10:42
+  // 夏至 was at 10:42.
+  await openForm(page, '奇门遁甲', { moment: '2025-06-21T11:30', matter: '出行' });
   await clickButton(page, /^选择时间/);
   await page.evaluate(() => {
     const { query } = navigator.permissions;

@@ -19,17 +19,26 @@ import { swipe } from './helpers/native_input';
 import { noteEditor } from './helpers/note_steps';
 import { expectPageText, open, readPageText } from './helpers/page_text';
 
-/** What the application asks before it does something, and what it says afterwards or if something is missing. */
+/**
+ * What the application asks before it does something, and what it says afterwards or if something
+ * is missing.
+ */
 
 const DATA = {
   user_characters_list: [
     storedPerson('王女士', '1990-05-20T08:30:00.000', { gender: '女', category: '家人' }),
     storedPerson('陈先生', '1962-03-04T05:06:00.000', { category: '朋友', birthDate: null }),
   ],
-  saved_gua_xiang_list: [storedChart('新居', { guaZhu: '王女士', notes: '面东' }), storedChart('书房')],
+  saved_gua_xiang_list: [
+    storedChart('新居', { guaZhu: '王女士', notes: '面东' }),
+    storedChart('书房'),
+  ],
 };
 
-/** Clicks a button, and waits for the message that it shows. Hides the previous one, which may have the same text. */
+/**
+ * Clicks a button, and waits for the message that it shows. Hides the previous one, which may have
+ * the same text.
+ */
 async function expectMessage(page: Page, name: string | RegExp, message: string | RegExp) {
   await page
     .getByRole('status')
@@ -55,7 +64,11 @@ test('asks before something is deleted, says what, and keeps it if the user decl
   await clickButton(page, '学习记录');
   await open(page, '删除 王女士：新居', '确定要删除“王女士：新居”记录及其笔记吗？');
   await clickButton(page, '取消');
-  await open(page, '删除 安宁：书房', '## 确认删除 确定要删除“安宁：书房”记录吗？此操作无法撤销。 [取消] [删除]');
+  await open(
+    page,
+    '删除 安宁：书房',
+    '## 确认删除 确定要删除“安宁：书房”记录吗？此操作无法撤销。 [取消] [删除]',
+  );
   await clickButton(page, '取消');
   await expectPageText(page, '共 2 条记录 [新居]');
   await open(page, '奇门', '暂无记录');
@@ -128,7 +141,11 @@ test('keeps a history of viewed posts and of searches until the user clears it',
   await expectPageText(page, '## 未找到相关记录');
   await page.getByRole('searchbox').last().fill('');
   await open(page, '从历史记录中移除', '1 条 [清空]');
-  await open(page, '清空', '## 清空历史记录 确定要清空所有历史观看记录吗？此操作不可撤销。 [取消] [清空]');
+  await open(
+    page,
+    '清空',
+    '## 清空历史记录 确定要清空所有历史观看记录吗？此操作不可撤销。 [取消] [清空]',
+  );
   await page.keyboard.press('Control+k'); // does nothing below a dialog
   await open(page, '取消', '1 条 [清空]');
   await clickButton(page, '清空');
@@ -172,7 +189,9 @@ test('schedules a post, and deletes a draft after a question', async () => {
   const pickYear = async (years: number) => {
     await clickButton(page, /^定时发布/);
     await page.getByRole('listbox', { name: '年', exact: true }).focus();
-    for (let i = 0; i < Math.abs(years); i++) await page.keyboard.press(years < 0 ? 'ArrowUp' : 'ArrowDown');
+    for (let i = 0; i < Math.abs(years); i++) {
+      await page.keyboard.press(years < 0 ? 'ArrowUp' : 'ArrowDown');
+    }
     await clickButton(page, '确定');
   };
   await pickYear(-1);
@@ -210,7 +229,8 @@ test('changes the month of the calendar by a swipe, and the date pickers of all 
   await boxAtRest(button(page, '今')); // until the page has slid in
   const month = page.getByRole('region', { name: /年\d+月$/ });
   const shown = await month.getAttribute('aria-label');
-  await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 }); // less than a fifth of the width, but fast
+  // Less than a fifth of the width, but fast.
+  await swipe(page, { x: 200, y: 300 }, { x: 150, y: 300 });
   await expect.poll(() => month.getAttribute('aria-label')).not.toBe(shown);
   await open(
     page,
@@ -255,7 +275,9 @@ function shareAsIphone(failures: string[]) {
 }
 
 test('shares exported charts on an iPhone, and asks for another tap if the first one was too long ago', async () => {
-  const page = await openSignedIn(PHONE, undefined, { saved_gua_xiang_list: [storedChart('新居')] });
+  const page = await openSignedIn(PHONE, undefined, {
+    saved_gua_xiang_list: [storedChart('新居')],
+  });
   await page.addInitScript(shareAsIphone, ['NotAllowedError', 'AbortError']);
   await page.reload();
   await openSection(page, '我的');
@@ -303,7 +325,11 @@ test('confirms what a reader does with a post, and deletes a comment after a que
   await page.getByRole('status').getByText('评论成功').waitFor();
   await page.getByRole('article').getByRole('button', { name: '更多' }).last().click();
   await expectPageText(page, '## 评论 [关闭] [删除评论]');
-  await open(page, '删除评论', '## 删除评论 确定要删除这条评论吗？删除后将在30天后被永久删除。 [取消] [删除]');
+  await open(
+    page,
+    '删除评论',
+    '## 删除评论 确定要删除这条评论吗？删除后将在30天后被永久删除。 [取消] [删除]',
+  );
   await open(page, '取消', '受教了');
   await page.getByRole('article').getByRole('button', { name: '更多' }).last().click();
   await clickButton(page, '删除评论');
@@ -313,8 +339,13 @@ test('confirms what a reader does with a post, and deletes a comment after a que
 
 testOnPhoneAndDesktop('shows the posts of each category', async (size, form) => {
   const page = await openSignedIn(size);
-  const [list, title] = form === 'phone' ? ['# 全部分类', '# 疾病 疾病'] : ['## 全部分类 [关闭]', '疾病'];
-  await open(page, '更多', `${list} [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]`);
+  const [list, title] =
+    form === 'phone' ? ['# 全部分类', '# 疾病 疾病'] : ['## 全部分类 [关闭]', '疾病'];
+  await open(
+    page,
+    '更多',
+    `${list} [学习] [命理] [卦例] [命例] [知识问答] [感情] [分析] [求财] [疾病] [出行]`,
+  );
   await open(page, '疾病', `${title} 探索疾病的内容 ## 暂无内容`);
 });
 
@@ -391,7 +422,9 @@ test('uses the colors that the user chooses for the mutagens of 紫微斗数', a
   await clickButton(page, '确定');
   await clickButton(page, '关闭');
   const mark = page.getByRole('region', { name: '三合盘' }).getByText('禄', { exact: true }).last();
-  await expect.poll(() => mark.evaluate((text) => getComputedStyle(text).backgroundColor)).toBe('rgb(255, 102, 0)');
+  await expect
+    .poll(() => mark.evaluate((text) => getComputedStyle(text).backgroundColor))
+    .toBe('rgb(255, 102, 0)');
 });
 
 test('asks for what a post or a report lacks', async () => {
@@ -474,14 +507,21 @@ test('lists the conversations with the consultant, reopens one, and deletes them
   for (const question of ['何时搬家', '宜往何方']) {
     await page.getByRole('textbox', { name: '问题' }).fill(question);
     await clickButton(page, '发送');
-    await page.getByRole('article', { name: 'AI 助手' }).getByRole('button', { name: '复制' }).waitFor();
+    await page
+      .getByRole('article', { name: 'AI 助手' })
+      .getByRole('button', { name: '复制' })
+      .waitFor();
     await expectMessage(page, '开始新对话', '开始新对话');
   }
   await clickButton(page, '聊天记录');
   await expectMessage(page, /^何时搬家/, '已切换到: 何时搬家');
   await page.getByRole('article', { name: '我' }).getByText('何时搬家').waitFor();
   await clickButton(page, '聊天记录');
-  await open(page, '删除「宜往何方」', '## 确认删除 确定要删除对话「宜往何方」吗？删除后将无法恢复。 [取消] [删除]');
+  await open(
+    page,
+    '删除「宜往何方」',
+    '## 确认删除 确定要删除对话「宜往何方」吗？删除后将无法恢复。 [取消] [删除]',
+  );
   await expectMessage(page, '删除', '对话已删除');
   await open(
     page,
@@ -553,7 +593,11 @@ test('creates a folder of favorites with a name, and deletes it after a question
   await expectPageText(page, '卦例 可供对照 0 篇收藏');
   await open(page, '卦例', '# 卦例 搜索标题或昵称= ## 这里啥也没有啊');
   await goBack(page);
-  await open(page, '删除 卦例', '## 删除收藏夹 确定要删除「卦例」吗？此操作不可撤销。 [取消] [删除]');
+  await open(
+    page,
+    '删除 卦例',
+    '## 删除收藏夹 确定要删除「卦例」吗？此操作不可撤销。 [取消] [删除]',
+  );
   await open(page, '取消', '卦例 可供对照');
   await clickButton(page, '删除 卦例');
   await clickButton(page, '删除');

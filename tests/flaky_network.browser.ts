@@ -30,7 +30,9 @@ afterAll(() => proxy.close());
 /** Large enough for an upload to a presigned URL. */
 const LONG_RECORDING = Buffer.concat([RECORDING, Buffer.alloc(6 * 1024 * 1024)]);
 
-/** Pretends to be online: a test machine without a network would wait for one instead of retrying. */
+/**
+ * Pretends to be online: a test machine without a network would wait for one instead of retrying.
+ */
 const beOnline = () => Object.defineProperty(navigator, 'onLine', { get: () => true });
 
 /** Opens a window with a signed-in user whose requests go through the flaky proxy. */
@@ -67,12 +69,14 @@ const paste = (page: Page, html: string) =>
   noteEditor(page).evaluate((text, html) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/html', html);
-    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    text.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
   }, html);
 
 /**
- * Returns the paragraphs of a text and the colors of its photos in order. The editor has their names, `red.jpg` for example,
- * and a published post doesn't.
+ * Returns the paragraphs of a text and the colors of its photos in order. The editor has their
+ * names, `red.jpg` for example, and a published post doesn't.
  */
 const shownIn = (text: ReturnType<typeof noteEditor>) =>
   text.evaluate(
@@ -89,7 +93,9 @@ const shownIn = (text: ReturnType<typeof noteEditor>) =>
         await photo.decode();
         context.drawImage(photo, 0, 0, 1, 1);
         const shown = readPixel();
-        const distances = pixels.map((pixel) => Math.hypot(...pixel.map((value, i) => value - shown[i])));
+        const distances = pixels.map((pixel) =>
+          Math.hypot(...pixel.map((value, i) => value - shown[i])),
+        );
         return colors[distances.indexOf(Math.min(...distances))];
       };
       const parts = [...element.querySelectorAll('p, li, button[aria-label^="查看图片"]')];
@@ -106,7 +112,8 @@ test('loads posts even if the connection was lost in the middle of the response'
   const page = await openThroughProxy();
   proxy.failRequests('response lost', /GET .*posts/, true);
   await clickButton(page, '社区');
-  await page.getByRole('button', { name: '六爻占卜详解' }).waitFor(); // the hidden home page lists it, too
+  // The hidden home page lists it, too.
+  await page.getByRole('button', { name: '六爻占卜详解' }).waitFor();
   expect(proxy.failedCount).toBeGreaterThan(0);
 });
 
@@ -137,7 +144,11 @@ testInChromium(
     await clickButton(page, '确认选择');
     await clickButton(page, '插入');
     await page.keyboard.type('最后是九张照片：');
-    await choose(page, '图片', await Promise.all(COLORS.map((color) => photo(`${color}.jpg`, color))));
+    await choose(
+      page,
+      '图片',
+      await Promise.all(COLORS.map((color) => photo(`${color}.jpg`, color))),
+    );
 
     await clickButton(page, '发布');
     await clickButton(page, '卦例');
@@ -157,7 +168,14 @@ testInChromium(
     const written = await shownIn(page.getByLabel('正文')); // behind the sheet
     await publishWithFault('response lost', /POST .*publish/, '发布成功');
 
-    expect(written.slice(0, 6)).toEqual(['出门前。', 'gray', '照片还在处理，先写下去。', '先看', '门', '再看']);
+    expect(written.slice(0, 6)).toEqual([
+      '出门前。',
+      'gray',
+      '照片还在处理，先写下去。',
+      '先看',
+      '门',
+      '再看',
+    ]);
     expect(written.slice(-9)).toEqual(COLORS);
     const reader = await openSignedIn();
     await clickButton(reader, '社区');
@@ -203,77 +221,87 @@ testInChromium(
   },
 );
 
-testInChromium('recovers from a network change without user input, and does nothing twice', async () => {
-  const phone = '13700000010';
-  const page = await openWindow(SMALL_PHONE);
-  await page.addInitScript(beOnline);
-  proxy.failRequests('response lost', / \/\w/, true); // every request fails, but only once
-  await page.goto(proxy.url);
-  await clickButton(page, '同意');
-  await page.getByLabel('手机号').fill(phone);
-  await page.getByLabel('已阅读并同意').check();
-  await clickButton(page, '获取验证码');
-  await page.getByText('验证码已发送，请注意查收').waitFor();
-  await page.getByLabel('验证码').fill(application.smsCode(phone));
-  await clickButton(page, '立即登录');
-  await page.getByText('登录成功').waitFor();
+testInChromium(
+  'recovers from a network change without user input, and does nothing twice',
+  async () => {
+    const phone = '13700000010';
+    const page = await openWindow(SMALL_PHONE);
+    await page.addInitScript(beOnline);
+    proxy.failRequests('response lost', / \/\w/, true); // every request fails, but only once
+    await page.goto(proxy.url);
+    await clickButton(page, '同意');
+    await page.getByLabel('手机号').fill(phone);
+    await page.getByLabel('已阅读并同意').check();
+    await clickButton(page, '获取验证码');
+    await page.getByText('验证码已发送，请注意查收').waitFor();
+    await page.getByLabel('验证码').fill(application.smsCode(phone));
+    await clickButton(page, '立即登录');
+    await page.getByText('登录成功').waitFor();
 
-  await clickButton(page, '社区');
-  await clickButton(page, '发帖');
-  await page.getByRole('textbox', { name: '标题' }).fill('地铁上写的');
-  await noteEditor(page).click();
-  await choose(page, '图片', [await photo('门.jpg', 'gray'), await photo('窗.jpg', 'blue')]);
-  await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: LONG_RECORDING });
-  await page.keyboard.press('Control+S');
-  await page.getByText('草稿已保存').waitFor();
-  await clickButton(page, '发布');
-  await clickButton(page, '卦例');
-  await clickButton(page, '发布');
-  await page.getByText('发布成功').waitFor();
+    await clickButton(page, '社区');
+    await clickButton(page, '发帖');
+    await page.getByRole('textbox', { name: '标题' }).fill('地铁上写的');
+    await noteEditor(page).click();
+    await choose(page, '图片', [await photo('门.jpg', 'gray'), await photo('窗.jpg', 'blue')]);
+    await choose(page, '音频', { name: '讲解.wav', mimeType: 'audio/wav', buffer: LONG_RECORDING });
+    await page.keyboard.press('Control+S');
+    await page.getByText('草稿已保存').waitFor();
+    await clickButton(page, '发布');
+    await clickButton(page, '卦例');
+    await clickButton(page, '发布');
+    await page.getByText('发布成功').waitFor();
 
-  await clickButton(page, '地铁上写的');
-  const secondImage = page.getByRole('button', { name: '查看图片' }).last().locator('img');
-  await expect.poll(() => secondImage.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
-  await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
-  await page.keyboard.press('Enter');
-  await page.getByText('评论成功').waitFor();
-  await page.getByRole('heading', { name: '评论 1' }).waitFor();
-  const comment = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
-  await comment.getByRole('button', { name: '更多' }).click();
-  await clickButton(page, '删除评论');
-  await clickButton(page, '删除');
-  await page.getByText('评论已删除').waitFor();
-  await goBack(page);
-  expect(await page.getByRole('button', { name: '地铁上写的' }).count()).toBe(1);
+    await clickButton(page, '地铁上写的');
+    const secondImage = page.getByRole('button', { name: '查看图片' }).last().locator('img');
+    await expect
+      .poll(() => secondImage.evaluate((image: HTMLImageElement) => image.naturalWidth))
+      .toBeGreaterThan(0);
+    await page.getByRole('textbox', { name: '评论' }).fill('也在地铁上读');
+    await page.keyboard.press('Enter');
+    await page.getByText('评论成功').waitFor();
+    await page.getByRole('heading', { name: '评论 1' }).waitFor();
+    const comment = page.getByRole('article').filter({ hasText: '也在地铁上读' }).last();
+    await comment.getByRole('button', { name: '更多' }).click();
+    await clickButton(page, '删除评论');
+    await clickButton(page, '删除');
+    await page.getByText('评论已删除').waitFor();
+    await goBack(page);
+    expect(await page.getByRole('button', { name: '地铁上写的' }).count()).toBe(1);
 
-  await clickButton(page, '首页');
-  await clickButton(page, /^Ai/);
-  await page.getByRole('textbox', { name: '问题' }).fill('今天宜读书吗？');
-  await clickButton(page, '发送');
-  await page.getByRole('article', { name: 'AI 助手' }).getByText('这里是试用服务').waitFor();
-});
+    await clickButton(page, '首页');
+    await clickButton(page, /^Ai/);
+    await page.getByRole('textbox', { name: '问题' }).fill('今天宜读书吗？');
+    await clickButton(page, '发送');
+    await page.getByRole('article', { name: 'AI 助手' }).getByText('这里是试用服务').waitFor();
+  },
+);
 
-testInChromium('a leading image that failed to load has a placeholder, which retries it', async () => {
-  const writer = await openSignedIn();
-  await clickButton(writer, '社区');
-  await clickButton(writer, '发帖');
-  await writer.getByRole('textbox', { name: '标题' }).fill('图在前');
-  await noteEditor(writer).click();
-  await choose(writer, '图片', await photo('门.jpg', 'gray'));
-  await clickButton(writer, '发布');
-  await clickButton(writer, '卦例');
-  await clickButton(writer, '发布');
-  await writer.getByText('发布成功').waitFor();
+testInChromium(
+  'a leading image that failed to load has a placeholder, which retries it',
+  async () => {
+    const writer = await openSignedIn();
+    await clickButton(writer, '社区');
+    await clickButton(writer, '发帖');
+    await writer.getByRole('textbox', { name: '标题' }).fill('图在前');
+    await noteEditor(writer).click();
+    await choose(writer, '图片', await photo('门.jpg', 'gray'));
+    await clickButton(writer, '发布');
+    await clickButton(writer, '卦例');
+    await clickButton(writer, '发布');
+    await writer.getByText('发布成功').waitFor();
 
-  const reader = await openThroughProxy();
-  proxy.failRequests('cut', /post.*assets/);
-  await clickButton(reader, '社区');
-  await clickButton(reader, '图在前');
-  const missing = reader.getByRole('button', { name: '图片无法显示，点击重试' });
-  await missing.waitFor();
-  proxy.failRequests();
-  await missing.click();
-  await missing.waitFor({ state: 'detached' });
-  const image = reader.getByRole('article').locator('img').first();
-  await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
-});
+    const reader = await openThroughProxy();
+    proxy.failRequests('cut', /post.*assets/);
+    await clickButton(reader, '社区');
+    await clickButton(reader, '图在前');
+    const missing = reader.getByRole('button', { name: '图片无法显示，点击重试' });
+    await missing.waitFor();
+    proxy.failRequests();
+    await missing.click();
+    await missing.waitFor({ state: 'detached' });
+    const image = reader.getByRole('article').locator('img').first();
+    await expect
+      .poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth))
+      .toBeGreaterThan(0);
+  },
+);

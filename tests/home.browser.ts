@@ -31,54 +31,59 @@ async function visit(page: Page, name: string | RegExp, title: string, text: str
   await goBack(page);
 }
 
-testOnPhoneAndDesktop('opens every tool and information page from the home page, and goes back', async (size, form) => {
-  const page = await openSignedIn(size);
-  const judgement = await page
-    .getByRole('region', { name: '今日卦象' })
-    .getByText(/卦辞：/)
-    .innerText();
-  await expect
-    .poll(() =>
-      button(page, '精选 1')
-        .locator('img')
-        .evaluate((image: HTMLImageElement) => image.naturalWidth),
-    )
-    .toBeGreaterThan(0);
-  await visit(page, /^万年历/, '万年历', '今');
-  await visit(page, '陪伴营', '陪伴营', '专业导师');
-  await visit(page, '排盘记录', form === 'phone' ? '记录' : '排盘记录', /记录/);
+testOnPhoneAndDesktop(
+  'opens every tool and information page from the home page, and goes back',
+  async (size, form) => {
+    const page = await openSignedIn(size);
+    const judgement = await page
+      .getByRole('region', { name: '今日卦象' })
+      .getByText(/卦辞：/)
+      .innerText();
+    await expect
+      .poll(() =>
+        button(page, '精选 1')
+          .locator('img')
+          .evaluate((image: HTMLImageElement) => image.naturalWidth),
+      )
+      .toBeGreaterThan(0);
+    await visit(page, /^万年历/, '万年历', '今');
+    await visit(page, '陪伴营', '陪伴营', '专业导师');
+    await visit(page, '排盘记录', form === 'phone' ? '记录' : '排盘记录', /记录/);
 
-  await page.getByRole('tab', { name: '课程' }).click();
-  const coursesOf = (name: string) => page.locator('section', { has: page.getByRole('heading', { name }) }).last();
-  if (form === 'phone') await visit(page, '查看全部', '全部知识库', '罗经二十四山');
-  else await coursesOf('知识库').getByText('罗经二十四山').waitFor();
-  await coursesOf('进阶课').getByText('六爻断卦实例').waitFor();
-  await page.getByRole('tab', { name: '推荐' }).click();
+    await page.getByRole('tab', { name: '课程' }).click();
+    const coursesOf = (name: string) =>
+      page.locator('section', { has: page.getByRole('heading', { name }) }).last();
+    if (form === 'phone') await visit(page, '查看全部', '全部知识库', '罗经二十四山');
+    else await coursesOf('知识库').getByText('罗经二十四山').waitFor();
+    await coursesOf('进阶课').getByText('六爻断卦实例').waitFor();
+    await page.getByRole('tab', { name: '推荐' }).click();
 
-  await button(page, /^排盘$/).click();
-  await page.getByText('奇门遁甲').last().waitFor();
-  if (form === 'phone') {
-    await page.getByTitle('工具').click();
-    await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
-  } else await page.getByRole('tab', { name: '工具' }).click();
-  await visit(page, /六壬式盘/, '六壬式盘', '将');
-  await visit(page, /签文灵示/, '签文灵示', '点击抽签');
-  if (form === 'phone') {
+    await button(page, /^排盘$/).click();
+    await page.getByText('奇门遁甲').last().waitFor();
+    if (form === 'phone') {
+      await page.getByTitle('工具').click();
+      await visit(page, /罗经二十四山/, '罗经二十四山', '设备不支持指南针传感器');
+    } else await page.getByRole('tab', { name: '工具' }).click();
+    await visit(page, /六壬式盘/, '六壬式盘', '将');
+    await visit(page, /签文灵示/, '签文灵示', '点击抽签');
+    if (form === 'phone') {
+      await goBack(page);
+      await goBack(page);
+    }
+
+    await page.getByRole('button', { name: '我的', exact: true }).click();
+    if (form === 'phone') await page.getByText(judgement.replace('卦辞', '')).last().waitFor();
+    await visit(page, '反馈中心', '反馈中心', '我们重视您的意见');
+    await visit(page, '联系客服', '联系客服', '企业微信二维码');
+    await button(page, '关于我们').click();
+    await visit(page, '用户协议', '用户协议', '欢迎使用');
     await goBack(page);
-    await goBack(page);
-  }
-
-  await page.getByRole('button', { name: '我的', exact: true }).click();
-  if (form === 'phone') await page.getByText(judgement.replace('卦辞', '')).last().waitFor();
-  await visit(page, '反馈中心', '反馈中心', '我们重视您的意见');
-  await visit(page, '联系客服', '联系客服', '企业微信二维码');
-  await button(page, '关于我们').click();
-  await visit(page, '用户协议', '用户协议', '欢迎使用');
-  await goBack(page);
-});
+  },
+);
 
 test('the home page and the calendar follow the clock while they stay open overnight', async () => {
-  const page = await openSignedIn(DESKTOP, undefined, {}, false); // with the service worker, which has a timer, too
+  // With the service worker, which has a timer, too.
+  const page = await openSignedIn(DESKTOP, undefined, {}, false);
   await page.clock.install({ time: new Date('2026-12-31T22:30+08:00') });
   await page.reload();
   await button(page, '万年历，今天2026·12·31，冬月廿三，星期四').click();
@@ -88,7 +93,8 @@ test('the home page and the calendar follow the clock while they stay open overn
   await expectPageText(page, '所选日期: 1 2027年1月 ## 冬月廿四 星期五 第1周 00:3');
   await goBack(page);
   await button(page, '万年历，今天2027·1·1，冬月廿四，星期五').waitFor();
-  await waitUntilStored(page, '"daily_gua_last_date":"2027-1-1"'); // the hexagram of the new day was drawn
+  // The hexagram of the new day was drawn.
+  await waitUntilStored(page, '"daily_gua_last_date":"2027-1-1"');
 });
 
 test('opens a course in the shop and its checkout page, which charges nothing', async () => {
@@ -119,11 +125,14 @@ test('opens a course in the shop and its checkout page, which charges nothing', 
 test('shows the featured images in turn, and opens encrypted pages from them, which cannot control the application', async () => {
   const page = await openSignedIn(PHONE);
   const dots = page.getByRole('region', { name: '精选' }).locator('i');
-  const currentDot = () => dots.evaluateAll((all) => all.findIndex((dot) => 'current' in dot.dataset));
+  const currentDot = () =>
+    dots.evaluateAll((all) => all.findIndex((dot) => 'current' in dot.dataset));
   await expect.poll(currentDot).toBe(1);
   const message = JSON.stringify({ action: 'showToast', params: { message: '中奖' } });
   const body = `<script>parent.postMessage('${message}', '*')</script>活动`;
-  await page.route('https://example.com/', (route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
+  await page.route('https://example.com/', (route) =>
+    route.fulfill({ contentType: 'text/html; charset=utf-8', body }),
+  );
   let url = 'https://example.com';
   await page.route(/url\.json$/, (route) => route.fulfill({ json: { url } }));
   await page.reload();
@@ -163,7 +172,8 @@ test('keeps feedback that could not be sent in its form', async () => {
     await chooseFiles(page, () => button(page, '添加图片').click(), 'public/icons/app-192.png');
     await page.getByRole('img', { name: `图片 ${count}` }).waitFor();
   }
-  await expectPageText(page, '<图片 3> [移除图片 3] [提交反馈]'); // without a button to add a fourth
+  // Without a button to add a fourth.
+  await expectPageText(page, '<图片 3> [移除图片 3] [提交反馈]');
   await page.getByRole('textbox', { name: '反馈内容' }).fill('写得很好');
   await button(page, '提交反馈').click();
   await page.getByText(/^没有发送/).waitFor();
@@ -199,9 +209,12 @@ test('the compass follows the device', async () => {
   await page.getByText('卯山 酉向').waitFor();
   const positions = await page.getByRole('img', { name: /^方位/ }).evaluate((dial) =>
     [...'南午西酉北子东卯'].map((name) => {
-      const text = [...dial.querySelectorAll('text')].find(({ textContent }) => textContent === name)!;
+      const text = [...dial.querySelectorAll('text')].find(
+        ({ textContent }) => textContent === name,
+      )!;
       return [text.x, text.y].map(({ baseVal }) => Math.sign(Math.round(baseVal[0].value))).join();
     }),
   );
-  expect(positions).toEqual(['0,-1', '0,-1', '1,0', '1,0', '0,1', '0,1', '-1,0', '-1,0']); // south is at the top
+  // South is at the top.
+  expect(positions).toEqual(['0,-1', '0,-1', '1,0', '1,0', '0,1', '0,1', '-1,0', '-1,0']);
 });

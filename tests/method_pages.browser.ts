@@ -41,7 +41,8 @@ const SELECTED_OWNER = [
    选择是否使用真太阳时 • 适合需要经常使用的命主进行快速排盘`,
 ];
 
-const TITLE_BAR = '[返回] [解读] [✓排盘] [笔记] [向 AI 助手提问] [打开万年历] [显示设置] [保存卦象]';
+const TITLE_BAR =
+  '[返回] [解读] [✓排盘] [笔记] [向 AI 助手提问] [打开万年历] [显示设置] [保存卦象]';
 const MOMENT = '2025年07月25日 08:05 闰六月初一 乙巳年 癸未月 乙未日 庚辰时 甲午旬 辰巳空';
 /** The title bar and the facts above the chart of a question. */
 const heading = (method: string, owner = '未设置') =>
@@ -75,7 +76,12 @@ const METHODS: Method[] = [
       [乾宫，九地，天任，伤门，天盘乙（库、死），地盘己（养、胎），地盘八神符，暗干癸] 阴遁七局 大暑上元 值符:天心
       值使:开门 马星:寅 刑:癸、己 墓:辛 门迫:惊门`,
     card: '奇门遁甲 2025年07月25日 08:05 时家奇门 传统 转盘 拆补法 寄坤宫法 值使门起',
-    views: [[/^中宫/, '## 本宫位：中宫 没有先天宫位。取数：5，10。无地支。 ## 组合含义 暗干丁+庚 年月日时格']],
+    views: [
+      [
+        /^中宫/,
+        '## 本宫位：中宫 没有先天宫位。取数：5，10。无地支。 ## 组合含义 暗干丁+庚 年月日时格',
+      ],
+    ],
   },
   {
     method: '大六壬',
@@ -183,7 +189,10 @@ const METHODS: Method[] = [
       天地比 体用 用生体`,
     card: '小六壬 2025年07月25日 08:05 时间起卦 月日时 道家',
     views: [
-      ['三宫具象', `[✓三宫具象] [八卦八方] 天盘 留/空 留/空 赤口 坤 地盘 留/空 留/空 赤口 坤 人盘 速喜 速喜 留/空 坤`],
+      [
+        '三宫具象',
+        `[✓三宫具象] [八卦八方] 天盘 留/空 留/空 赤口 坤 地盘 留/空 留/空 赤口 坤 人盘 速喜 速喜 留/空 坤`,
+      ],
       [
         '八卦八方',
         `天盘在外 人盘在内: 留连 艮 大安 震 留连 巽 速喜 离 留连 坤 赤口 兑 留连 乾 小吉 坎 赤口 兑 留连 乾 小吉 坎 留连 艮
@@ -319,8 +328,14 @@ const METHODS: Method[] = [
       ['上时', '北京时间：1990年05月20日 08:30:00'],
       ['下日', '北京时间：1990年05月21日 08:30:00'],
       ['上日', '北京时间：1990年05月20日 08:30:00'],
-      [/^36-45岁/, '大限疾厄 天同 庙 飞化权 生年忌 大限禄 火星 得 破碎 陷 运禄 运鸾 小耗 亡神 病符 绝] 南偏东'],
-      [/^2026年/, '[父母戊寅，大限官禄，流年财帛，小限夫妻 廉贞 庙 飞化禄 大限忌 流年忌 天厨 天月 蜚廉'],
+      [
+        /^36-45岁/,
+        '大限疾厄 天同 庙 飞化权 生年忌 大限禄 火星 得 破碎 陷 运禄 运鸾 小耗 亡神 病符 绝] 南偏东',
+      ],
+      [
+        /^2026年/,
+        '[父母戊寅，大限官禄，流年财帛，小限夫妻 廉贞 庙 飞化禄 大限忌 流年忌 天厨 天月 蜚廉',
+      ],
       ['飞星', '[疾厄甲申 贪狼 飞化禄 命宫权 文曲 命宫忌 禄存 天马 56~65] 西偏南'],
       [/^36-45岁/, '[官禄辛巳，大限疾厄 天同 飞化权 生年忌 火星 36岁 2025 86~95]'],
       [/^2026年/, '右弼 天钺 陀罗 地空 铃星 正月庚 66~75] 南偏西'],
@@ -369,19 +384,26 @@ const METHODS: Method[] = [
       ['显示设置', '主题: [七政四余]'],
       ['壬遁七政', '[✓壬遁七政]'],
       ['关闭设置', '[四柱] [化曜] [相位] [✓星格] [六壬]'],
-      ['六壬', '### 四课 青 未 寅 阴 寅 酉 阴 寅 酉 合 酉 乙 ### 三传 妻财 未 青 初 父母 戊 子 贵 中 子孙 癸 巳 白 末'],
+      [
+        '六壬',
+        '### 四课 青 未 寅 阴 寅 酉 阴 寅 酉 合 酉 乙 ### 三传 妻财 未 青 初 父母 戊 子 贵 中 子孙 癸 巳 白 末',
+      ],
     ],
   },
 ];
 
-test.each(METHODS.map((tested) => [[tested.method, tested.choice?.[1]].join(' ').trim(), tested] as const))(
+test.each(
+  METHODS.map((tested) => [[tested.method, tested.choice?.[1]].join(' ').trim(), tested] as const),
+)(
   '%s shows its options, its display settings and the whole chart, also when it is reopened',
   async (_, tested) => {
     const page = await openSignedIn(DESKTOP, undefined, { user_characters_list: [OWNER] });
     await openForm(page, tested.method, { moment: '2025-07-25T08:05' });
     await expectPageText(page, tested.form);
     if (tested.owner) await pickOwner(page, tested.owner);
-    if (tested.form.includes('[选择命主]')) for (const text of SELECTED_OWNER) await expectPageText(page, text);
+    if (tested.form.includes('[选择命主]')) {
+      for (const text of SELECTED_OWNER) await expectPageText(page, text);
+    }
     await cast(page, tested);
     if (tested.settings) {
       await button(page, '显示设置').click();

@@ -2,7 +2,15 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm } from './helpers/chart_form';
-import { boxAtRest, button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import {
+  boxAtRest,
+  button,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  testOnPhoneAndDesktop,
+} from './helpers/harness';
 import { expectPageText } from './helpers/page_text';
 
 /** The name of a button, what it opens, and the visits from there. */
@@ -46,7 +54,10 @@ const VISITS: Visit[] = [
         ],
       ],
       ['添加人物', '姓名= 性别: 性别 [✓男] [女] [出生时间 请选择出生时间] [出生地点 请选择地区]'],
-      ['管理分组', '[移动 家人] 家人 [删除 家人] [移动 朋友] 朋友 [删除 朋友] [移动 同学] 同学 [删除 同学]'],
+      [
+        '管理分组',
+        '[移动 家人] 家人 [删除 家人] [移动 朋友] 朋友 [删除 朋友] [移动 同学] 同学 [删除 同学]',
+      ],
     ],
   ],
   ['我的收藏', '[新建收藏夹] ## 还没有收藏夹 [新建收藏夹]'],
@@ -107,11 +118,19 @@ test.each<[string, typeof PHONE, Visit[]]>([
       [
         '社区',
         `# 社区 [✓发现] [关注] [搜索帖子、用户... Ctrl K] [消息] [历史观看] [发帖] 分类: ${DISCOVER_TABS} [刷新] ${FEED}`,
-        [['消息', '点赞: ## 点赞 0 ## 暂无点赞通知 收藏: ## 收藏 0 ## 暂无收藏通知 关注: ## 关注 0 ## 暂无关注通知']],
+        [
+          [
+            '消息',
+            '点赞: ## 点赞 0 ## 暂无点赞通知 收藏: ## 收藏 0 ## 暂无收藏通知 关注: ## 关注 0 ## 暂无关注通知',
+          ],
+        ],
       ],
       ['工具', `# 工具 [✓术数] [工具] 搜索术数、工具...= ${METHODS}`],
       ['我的', `[点击添加简介] 关注 0 粉丝 0 ${OWN_PAGES} ## 我的发布 ## 还没有发布任何内容`],
-      ['设置', `[微信 未绑定] [密码 重置密码] ## 其他操作 [用户协议] [隐私政策] [注销账户] [退出登录]`],
+      [
+        '设置',
+        `[微信 未绑定] [密码 重置密码] ## 其他操作 [用户协议] [隐私政策] [注销账户] [退出登录]`,
+      ],
     ],
   ],
   [
@@ -123,7 +142,10 @@ test.each<[string, typeof PHONE, Visit[]]>([
         `## 分类 探索丰富的内容分类 ${CATEGORIES}
          ## 关注 关注的人总想看 ${FEED}`,
         [
-          ['陪伴营', '专业导师1对1指导，快速提升学习效率 专业导师 资深导师指导 系统课程 完整学习体系'],
+          [
+            '陪伴营',
+            '专业导师1对1指导，快速提升学习效率 专业导师 资深导师指导 系统课程 完整学习体系',
+          ],
           ['排盘记录', '# 记录 [更多] [筛选] 搜索...= ## 这里啥也没有啊'],
         ],
       ],
@@ -164,7 +186,10 @@ const SETTINGS: [row: string, text: string][] = [
     `## 选择日期时间 [历法：阳历] 年 [年：上一项] 年: [2003年] [1997年] [1998年] [1999年] [✓2000年] [2001年] [2002年]
      [年：下一项] 月 [月：上一项] 月: [✓1月] [2月] [3月] [4月] [月：下一项] 日 [日：上一项] 日: [✓1日]`,
   ],
-  ['喜好', '## 修改喜好 暂无标签，请在下方输入并添加 新标签= [添加] 输入标签后按回车或逗号添加 [取消] [保存]'],
+  [
+    '喜好',
+    '## 修改喜好 暂无标签，请在下方输入并添加 新标签= [添加] 输入标签后按回车或逗号添加 [取消] [保存]',
+  ],
   [
     '手机号',
     `## 换绑手机号 [关闭] ### 步骤一：验证原手机号 原手机号= 13900000000 原机验证码= [发送验证码]
@@ -213,7 +238,10 @@ test('shows the courses, the tools and the account settings', async () => {
       `<子将加子时> ## 月将 月将: [✓子将] [丑将] [寅将] [卯将] [辰将] [巳将] [午将] [未将] [申将] [酉将] [戌将]
        [亥将] ## 占时 占时: [✓子时]`,
     ],
-    [/^签文灵示/, '[上一种签] ## 吕祖灵签 古代占卜之一 [下一种签] 请默念所求之事 [点击抽签] 抽签后结果将显示于此'],
+    [
+      /^签文灵示/,
+      '[上一种签] ## 吕祖灵签 古代占卜之一 [下一种签] 请默念所求之事 [点击抽签] 抽签后结果将显示于此',
+    ],
   ]);
   await button(page, '设置').last().click();
   for (const [name, text] of SETTINGS) {
@@ -244,7 +272,10 @@ test('shows an article and the tools for notes beside a chart', async () => {
   const toolbar = `[添加块] [加粗] [斜体] [下划线] [删除线] [文字颜色] [✓左对齐] [居中] [右对齐] [撤销] [重做] [段落操作]`;
   await expectPageText(page, `六爻笔记: 标题= 正文= 开始记录... 格式: ${toolbar} [保存笔记]`);
   await button(page, '文字颜色').click();
-  await expectPageText(page, `${toolbar} 文字颜色: [清除颜色] [默认] [红] [橙] [黄] [绿] [蓝] [紫] [粉] [棕] [灰蓝]`);
+  await expectPageText(
+    page,
+    `${toolbar} 文字颜色: [清除颜色] [默认] [红] [橙] [黄] [绿] [蓝] [紫] [粉] [棕] [灰蓝]`,
+  );
   for (const [name, text] of [
     [
       '添加块',
@@ -276,7 +307,9 @@ test('reorders the tabs of the community, and refreshes the selected one', async
   await button(page, '移动 卦例').hover();
   await page.mouse.down();
   await page.mouse.move(x + 10, y + 10);
-  await expect.poll(async () => (await button(page, '移动 卦例').boundingBox())!.y).toBeLessThan(y + 10);
+  await expect
+    .poll(async () => (await button(page, '移动 卦例').boundingBox())!.y)
+    .toBeLessThan(y + 10);
   await page.mouse.up();
   await button(page, '保存').click();
   await expectPageText(page, '[✓推荐] [命理] [卦例] [学习]');
@@ -301,7 +334,9 @@ async function visit(page: Page, visits: readonly Visit[]) {
   for (const [name, text, further = []] of visits) {
     await button(page, name).last().click();
     await expectPageText(page, text);
-    expect(await page.locator('[data-shell] [data-shown]').first().getAttribute('inert')).not.toBeNull();
+    expect(
+      await page.locator('[data-shell] [data-shown]').first().getAttribute('inert'),
+    ).not.toBeNull();
     await visit(page, further);
     await goBack(page);
   }

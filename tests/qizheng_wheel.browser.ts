@@ -15,24 +15,34 @@ async function openWheel(size: typeof PHONE, switches = {}) {
   return page;
 }
 
-/** Returns a point of the wheel. `radius` is in units of 1/1040 of its width, `angle` in degrees from the right. */
+/**
+ * Returns a point of the wheel. `radius` is in units of 1/1040 of its width, `angle` in degrees
+ * from the right.
+ */
 async function pointOf(page: Page, radius: number, angle: number) {
   const { x, y, width } = await boxAtRest(page.getByRole('region', { name: '星盘' }));
   const radians = (angle * Math.PI) / 180;
   const distance = (radius * width) / 1040;
-  return [x + width / 2 + Math.cos(radians) * distance, y + width / 2 + Math.sin(radians) * distance] as const;
+  return [
+    x + width / 2 + Math.cos(radians) * distance,
+    y + width / 2 + Math.sin(radians) * distance,
+  ] as const;
 }
 
 /** Returns a text that changes with the content of the canvas. */
 const canvasContent = (page: Page) =>
-  page.evaluate(() => document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000));
+  page.evaluate(() =>
+    document.querySelector<HTMLCanvasElement>('canvas')!.toDataURL().slice(-20_000),
+  );
 
 testOnPhoneAndDesktop(
   'the wheel rotates its palaces, describes spirits, jumps to an age and zooms in',
   async (size) => {
-    const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true }; // 角距线 and 点击转宫 are off by default
+    // 角距线 and 点击转宫 are off by default.
+    const switches = { qzsy_xianshi_4: true, qzsy_xianshi_28: true };
     const page = await openWheel(size, switches);
-    const click = async (radius: number, angle: number) => page.mouse.click(...(await pointOf(page, radius, angle)));
+    const click = async (radius: number, angle: number) =>
+      page.mouse.click(...(await pointOf(page, radius, angle)));
 
     await expect.poll(() => canvasContent(page)).not.toMatch(/^A+$/);
     const natal = await canvasContent(page);
@@ -45,7 +55,9 @@ testOnPhoneAndDesktop(
     await page.mouse.down();
     await page.mouse.move(...(await pointOf(page, 250, 90)));
     await page.mouse.up();
-    await expect.poll(() => page.locator('canvas ~ svg g').getAttribute('transform')).toMatch(/^rotate\((89|90)/);
+    await expect
+      .poll(() => page.locator('canvas ~ svg g').getAttribute('transform'))
+      .toMatch(/^rotate\((89|90)/);
 
     await page.mouse.move(...(await pointOf(page, 430, 75)));
     await page.mouse.down();

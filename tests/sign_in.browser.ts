@@ -17,43 +17,46 @@ async function openLogin(size: typeof PHONE) {
   return page;
 }
 
-test.each(FORM_FACTORS)('signs in a new phone number with an SMS code, and signs out, on a %s', async (form, size) => {
-  const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
-  const page = await openLogin(size);
-  expect(await page.getByText('探索命理之奥秘').count()).toBe(form === 'phone' ? 0 : 1);
-  await page.getByLabel('手机号').fill(phone);
-  await page.keyboard.press('Enter');
-  await waitForFocus(page.getByLabel('验证码'));
-  await button(page, '获取验证码').click();
-  await page.getByText(/请.*用户协议/).waitFor();
-  expect(application.smsCode(phone)).toBe('');
+test.each(FORM_FACTORS)(
+  'signs in a new phone number with an SMS code, and signs out, on a %s',
+  async (form, size) => {
+    const phone = `1380000000${FORM_FACTORS.findIndex(([name]) => name === form)}`;
+    const page = await openLogin(size);
+    expect(await page.getByText('探索命理之奥秘').count()).toBe(form === 'phone' ? 0 : 1);
+    await page.getByLabel('手机号').fill(phone);
+    await page.keyboard.press('Enter');
+    await waitForFocus(page.getByLabel('验证码'));
+    await button(page, '获取验证码').click();
+    await page.getByText(/请.*用户协议/).waitFor();
+    expect(application.smsCode(phone)).toBe('');
 
-  await page.getByLabel('已阅读并同意').check();
-  await button(page, '获取验证码').click();
-  await page.getByRole('button', { name: /^\d+秒后重试$/, disabled: true }).waitFor();
-  await page.getByLabel('验证码').fill('12345');
-  await button(page, '立即登录').click();
-  await page.getByText('验证码格式不正确').first().waitFor();
+    await page.getByLabel('已阅读并同意').check();
+    await button(page, '获取验证码').click();
+    await page.getByRole('button', { name: /^\d+秒后重试$/, disabled: true }).waitFor();
+    await page.getByLabel('验证码').fill('12345');
+    await button(page, '立即登录').click();
+    await page.getByText('验证码格式不正确').first().waitFor();
 
-  await page.getByLabel('验证码').fill(application.smsCode(phone));
-  expect(await page.getByRole('main').getByText('验证码格式不正确').count()).toBe(0);
-  await button(page, '立即登录').click();
-  await page.getByText('登录成功').waitFor();
-  await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
+    await page.getByLabel('验证码').fill(application.smsCode(phone));
+    expect(await page.getByRole('main').getByText('验证码格式不正确').count()).toBe(0);
+    await button(page, '立即登录').click();
+    await page.getByText('登录成功').waitFor();
+    await expect.poll(() => page.getByLabel('手机号').count()).toBe(0);
 
-  await page.reload();
-  if (form === 'phone') {
-    await button(page, '我的').click();
-    await page.getByText('会员').click();
-    await button(page, '设置').click();
-  } else {
-    await button(page, '设置').click();
-  }
-  await button(page, '退出登录').click();
-  await button(page, '退出').click();
-  await page.getByText('已退出登录').waitFor();
-  await page.getByLabel('手机号').waitFor();
-});
+    await page.reload();
+    if (form === 'phone') {
+      await button(page, '我的').click();
+      await page.getByText('会员').click();
+      await button(page, '设置').click();
+    } else {
+      await button(page, '设置').click();
+    }
+    await button(page, '退出登录').click();
+    await button(page, '退出').click();
+    await page.getByText('已退出登录').waitFor();
+    await page.getByLabel('手机号').waitFor();
+  },
+);
 
 test('registers a new phone number with a password, and keeps the form when the window is resized', async () => {
   const phone = '13800000009';

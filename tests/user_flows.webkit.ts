@@ -13,7 +13,10 @@ beforeEach(async () => {
   page = await WebKitWindow.open();
 });
 afterEach(async ({ task }) => {
-  if (task.result?.state === 'fail' && !task.result.errors?.some(({ message }) => CRASH.test(message))) {
+  if (
+    task.result?.state === 'fail' &&
+    !task.result.errors?.some(({ message }) => CRASH.test(message))
+  ) {
     const screenshot = `screenshots/${task.id}.png`;
     mkdirSync('screenshots', { recursive: true });
     writeFileSync(screenshot, await page.screenshot());
@@ -61,7 +64,8 @@ test('signs in and casts a chart by every method, on a phone', RETRY_AFTER_CRASH
     await page.click(method);
     if (option) await page.click(option);
     await page.click(/^(开始分析|排盘)$/);
-    await page.waitForText(new RegExp(`^${board}`)); // the board itself, not a page that mentions the word
+    // The board itself, not a page that mentions the word.
+    await page.waitForText(new RegExp(`^${board}`));
     await page.click('返回');
     await page.click('不保存');
     await page.click('返回');

@@ -1,11 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openForm, openRecords, saveAndLeave } from './helpers/chart_form';
-import { button, DESKTOP, goBack, openSignedIn, PHONE, testOnPhoneAndDesktop } from './helpers/harness';
+import {
+  button,
+  DESKTOP,
+  goBack,
+  openSignedIn,
+  PHONE,
+  testOnPhoneAndDesktop,
+} from './helpers/harness';
 
 /**
- * What handbooks of the 道家 school list for the palaces: spirit, areas of life, stems and branches, trigrams, realms. Wide
- * windows only show the names by default.
+ * What handbooks of the 道家 school list for the palaces: spirit, areas of life, stems and
+ * branches, trigrams, realms. Wide windows only show the names by default.
  */
 const PALACES = [
   '大安 青龙 事业/命宫 甲丁/寅卯 震/巽 人天权 修天艺',
@@ -16,19 +23,24 @@ const PALACES = [
   '空亡 勾陈 福德/父母 戊乙/子丑 坤/艮 鬼天厄 人天孤',
 ];
 
-/** Returns the palaces in the order of the board, those of 江氏 with the lessons that fall on them. */
+/**
+ * Returns the palaces in the order of the board, those of 江氏 with the lessons that fall on them.
+ */
 async function readChart(page: Page) {
   const cells = page.getByRole('region', { name: /^[三六]宫$/ }).getByRole('button');
   await cells.first().waitFor();
   const texts = await cells.allTextContents();
   return texts
-    .map((text) => text.slice(0, 2) + (texts.length === 6 ? (text.match(/^..([日时刻数/]*)/)?.[1] ?? '') : ''))
+    .map(
+      (text) =>
+        text.slice(0, 2) + (texts.length === 6 ? (text.match(/^..([日时刻数/]*)/)?.[1] ?? '') : ''),
+    )
     .join(' ');
 }
 
 /**
- * Charts of the fifth day of the third month at 辰: school, time type or numbers, the resulting palaces, and how the form
- * explains them.
+ * Charts of the fifth day of the third month at 辰: school, time type or numbers, the resulting
+ * palaces, and how the form explains them.
  */
 const CASTS = [
   ['道家', '月日时', '速喜 大安 小吉', '月、日、时依次得天宫、地宫、人宫'],
@@ -62,7 +74,9 @@ testOnPhoneAndDesktop(
       expect(await readChart(page)).toBe(chart);
       if (school === '道家' && form === 'phone') {
         const cells = page.getByRole('region', { name: '三宫' }).getByRole('button');
-        const labels = await cells.evaluateAll((all) => all.map((cell) => cell.getAttribute('aria-label')!.slice(3)));
+        const labels = await cells.evaluateAll((all) =>
+          all.map((cell) => cell.getAttribute('aria-label')!.slice(3)),
+        );
         expect(PALACES).toEqual(expect.arrayContaining(labels));
       }
       // 辰 is earth, and its palace wood.
@@ -78,7 +92,8 @@ testOnPhoneAndDesktop(
       await goBack(page);
     }
 
-    // The first chart is open: tests its palaces, their directions, and the panel that a password unlocks.
+    // The first chart is open: tests its palaces, their directions, and the panel that a password
+    // unlocks.
     await button(page, /小吉/).click();
     await page.getByText('小吉在北方').waitFor();
     await button(page, '八卦八方').click();
@@ -106,7 +121,10 @@ test.each([
   ['phone', PHONE, false, true],
   ['desktop', DESKTOP, true, false],
 ])('八卦八方 has the chosen colors, on a %s', async (_, size, liushen, bagua) => {
-  const settings = { xiaoliuren_daojia_colorful_liushen: liushen, xiaoliuren_daojia_colorful_bagua: bagua };
+  const settings = {
+    xiaoliuren_daojia_colorful_liushen: liushen,
+    xiaoliuren_daojia_colorful_bagua: bagua,
+  };
   const page = await openSignedIn(size, undefined, settings);
   await openForm(page, '小六壬', { moment: '2024-04-13T08:00' });
   await button(page, '开始分析').click();
@@ -114,6 +132,8 @@ test.each([
   await page.getByText('天盘在外 人盘在内').waitFor();
   const texts = page.getByRole('figure').locator('b');
   const colors = await texts.evaluateAll((all) => all.map((one) => getComputedStyle(one).color));
-  const areColorful = [0, 1].map((part) => new Set(colors.filter((_, i) => i % 2 === part)).size > 1);
+  const areColorful = [0, 1].map(
+    (part) => new Set(colors.filter((_, i) => i % 2 === part)).size > 1,
+  );
   expect([colors.length, ...areColorful]).toEqual([32, liushen, bagua]);
 });

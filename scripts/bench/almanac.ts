@@ -42,5 +42,9 @@ export const benchmarks: Benchmark[] = [
       activitiesOfDay(pillars);
     }),
   },
-  { name: '42 Tibetan dates', target: '1 ms', run: forEachDay((day) => void TibetanDate.ofSolarDate(day).text) },
+  {
+    name: '42 Tibetan dates',
+    target: '1 ms',
+    run: forEachDay((day) => void TibetanDate.ofSolarDate(day).text),
+  },
 ];

@@ -1,6 +1,11 @@
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { computeBaziChart, pillarDetails } from '../../src/charts/bazi/engine/chart';
-import { dayRows, decadeRows, decadeYears, monthRows } from '../../src/charts/bazi/engine/luck_rows';
+import {
+  dayRows,
+  decadeRows,
+  decadeYears,
+  monthRows,
+} from '../../src/charts/bazi/engine/luck_rows';
 import type { Benchmark } from '../bench';
 
 let minutes = 0;

@@ -22,7 +22,19 @@ function monthGrid() {
 export const benchmarks: Benchmark[] = [
   { name: '42 day labels of a month, first call', target: '50 ms', run: monthGrid, iterations: 1 },
   { name: '42 day labels of a month', target: '5 ms', run: monthGrid },
-  { name: 'solar date to lunar date', target: '2 µs', run: () => LunarDate.ofSolarDate(start.date.addDays(nextDay())) },
-  { name: 'the same with Intl.DateTimeFormat', target: '-', run: () => chineseCalendar.format(nextDay() * 86_400_000) },
-  { name: 'four pillars of a moment', target: '20 µs', run: () => FourPillars.of(start.plusDays(nextDay())) },
+  {
+    name: 'solar date to lunar date',
+    target: '2 µs',
+    run: () => LunarDate.ofSolarDate(start.date.addDays(nextDay())),
+  },
+  {
+    name: 'the same with Intl.DateTimeFormat',
+    target: '-',
+    run: () => chineseCalendar.format(nextDay() * 86_400_000),
+  },
+  {
+    name: 'four pillars of a moment',
+    target: '20 µs',
+    run: () => FourPillars.of(start.plusDays(nextDay())),
+  },
 ];

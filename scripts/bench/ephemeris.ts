@@ -19,7 +19,9 @@ export const benchmarks: Benchmark[] = [
   {
     name: 'places of all bodies at a moment',
     target: '5 ms',
-    run: () => void new Ephemeris(options, EphemerisMoment.of(request.birthMoment, true, place)).bodyLongitudes,
+    run: () =>
+      void new Ephemeris(options, EphemerisMoment.of(request.birthMoment, true, place))
+        .bodyLongitudes,
   },
   { name: '七政四余: a chart', target: '20 ms', run: () => void computeQizhengChart(request) },
 ];

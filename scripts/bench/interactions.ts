@@ -2,7 +2,9 @@ import { ensureBrowser } from '../test_kit/browsers.mjs';
 import { TestBrowser } from '../test_kit/test_browser';
 import { openThrottledPage } from './helpers/page_times';
 
-/** The most frequent clicks within pages, all of which can be repeated, by the route to their page. */
+/**
+ * The most frequent clicks within pages, all of which can be repeated, by the route to their page.
+ */
 const INTERACTIONS = {
   '万年历 › 黄历': '前一天 后一天',
   '万年历 › 道历': '上个月 下个月',
@@ -16,7 +18,10 @@ const CPU_SLOWDOWN = 4;
 const TARGET_MS = 200;
 const TRIES = 4;
 
-/** Prints how long clicks within pages take until the change is painted. The best of several tries counts. */
+/**
+ * Prints how long clicks within pages take until the change is painted. The best of several tries
+ * counts.
+ */
 export async function report() {
   const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
@@ -25,7 +30,11 @@ export async function report() {
   console.log(`  milliseconds on a CPU slowed ${CPU_SLOWDOWN} times; target ${TARGET_MS}`);
   for (const [route, names] of Object.entries(INTERACTIONS)) {
     const clicks = names.split(' ');
-    const times = await page.evaluate(timeInteractions, { route: route.split(' › '), clicks, tries: TRIES });
+    const times = await page.evaluate(timeInteractions, {
+      route: route.split(' › '),
+      clicks,
+      tries: TRIES,
+    });
     const texts = clicks.map((name, i) => `${name} ${times[i]}${times[i] > TARGET_MS ? '!' : ''}`);
     console.log(`  ${route}: ${texts.join(', ')}`);
   }
@@ -33,7 +42,15 @@ export async function report() {
 }
 
 /** Runs in the page. */
-async function timeInteractions({ route, clicks, tries }: { route: string[]; clicks: string[]; tries: number }) {
+async function timeInteractions({
+  route,
+  clicks,
+  tries,
+}: {
+  route: string[];
+  clicks: string[];
+  tries: number;
+}) {
   const { pageDriver } = window;
   for (const name of route) await pageDriver.open(name);
   const best = clicks.map(() => Infinity);

@@ -12,7 +12,10 @@ import type { Benchmark } from '../bench';
 import { ensureLargeCommunity } from './helpers/large_community';
 import type { Latency } from './helpers/latency_probe';
 
-/** Measures the maximum latency for other users while one user puts load on the server, and the memory that this takes. */
+/**
+ * Measures the maximum latency for other users while one user puts load on the server, and the
+ * memory that this takes.
+ */
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-bench-'));
 process.on('exit', () => rmSync(dataFolder, { recursive: true }));
@@ -37,7 +40,13 @@ async function lineWith(text: string): Promise<string> {
 }
 
 /** Sends a request. `client` is the IP address that a reverse proxy would report. */
-async function callApi(method: string, path: string, body?: object, token?: string, client = '192.0.2.1') {
+async function callApi(
+  method: string,
+  path: string,
+  body?: object,
+  token?: string,
+  client = '192.0.2.1',
+) {
   const isJson = !(body instanceof FormData || body instanceof Uint8Array);
   const headers = {
     ...(isJson && { 'Content-Type': 'application/json' }),
@@ -49,7 +58,9 @@ async function callApi(method: string, path: string, body?: object, token?: stri
   return (await fetch(url + path, { method, headers, body: sent })).json();
 }
 
-async function signIn(phone: string): Promise<{ access_token: string; user_profile: { user_id: string } }> {
+async function signIn(
+  phone: string,
+): Promise<{ access_token: string; user_profile: { user_id: string } }> {
   const login = { login_type: 'sms-code', phone };
   await callApi('POST', '/api/user/login', login);
   const code = (await lineWith(phone)).slice(-6);
@@ -61,7 +72,9 @@ const { access_token: otherToken } = await signIn('13000000002');
 const password = { new_password: 'Abcdefg1-', confirm_password: 'Abcdefg1-' };
 await callApi('POST', '/api/user/password/set', { phone: '13000000001', ...password }, ownToken);
 const probeArguments = [`${url}/api/user/profile`, otherToken, String(server.pid)];
-const latencyProbe = fork('scripts/bench/helpers/latency_probe.ts', probeArguments, { serialization: 'advanced' });
+const latencyProbe = fork('scripts/bench/helpers/latency_probe.ts', probeArguments, {
+  serialization: 'advanced',
+});
 process.on('exit', () => latencyProbe.kill());
 
 /** Returns the maximum latency of the probe while `task` runs. */
@@ -91,13 +104,28 @@ async function peakMemory(task: () => Promise<unknown>): Promise<number> {
   return peak() - before;
 }
 
-const { id } = await callApi('POST', '/api/content/post/draft', { title: '', blocks: [] }, ownToken);
+const { id } = await callApi(
+  'POST',
+  '/api/content/post/draft',
+  { title: '', blocks: [] },
+  ownToken,
+);
 const recording = Buffer.concat([Buffer.from([0xff, 0xfb, 0x90, 0x64]), randomBytes(20_000_000)]);
 
 async function upload(file: Buffer): Promise<{ url: string }> {
-  const target = await callApi('POST', `/api/content/post/${id}/assets/presigned`, new FormData(), ownToken);
+  const target = await callApi(
+    'POST',
+    `/api/content/post/${id}/assets/presigned`,
+    new FormData(),
+    ownToken,
+  );
   await callApi('PUT', target.upload_url, file);
-  return callApi('POST', `/api/content/post/${id}/assets/complete`, { object_key: target.object_key }, ownToken);
+  return callApi(
+    'POST',
+    `/api/content/post/${id}/assets/complete`,
+    { object_key: target.object_key },
+    ownToken,
+  );
 }
 
 function publishLongText() {
@@ -124,7 +152,13 @@ async function runConcurrently(count: number, task: (index: number) => Promise<u
 }
 
 const signInWith = (phone: string, password: string, client: string) =>
-  callApi('POST', '/api/user/login', { login_type: 'password', phone, password }, undefined, client);
+  callApi(
+    'POST',
+    '/api/user/login',
+    { login_type: 'password', phone, password },
+    undefined,
+    client,
+  );
 
 const requestCode = (phone: string) =>
   callApi('POST', '/api/user/login', { login_type: 'sms-code', phone }, undefined, '198.51.100.2');
@@ -132,7 +166,9 @@ const requestCode = (phone: string) =>
 const numberOf = (index: number) => String(13_800_000_000 + index);
 
 /** An incompressible image of the maximum size. */
-const photo = await sharp(randomBytes(2600 * 2600 * 3), { raw: { width: 2600, height: 2600, channels: 3 } })
+const photo = await sharp(randomBytes(2600 * 2600 * 3), {
+  raw: { width: 2600, height: 2600, channels: 3 },
+})
   .png({ compressionLevel: 0 })
   .toBuffer();
 
@@ -149,20 +185,35 @@ async function publishImage(image: Buffer) {
   await callApi('POST', `/api/content/post/${id}/publish`, { title: '图', blocks }, ownToken);
 }
 
-const longDraft = { title: '长', blocks: [{ type: 'paragraph', content: { text: [{ text: '长'.repeat(300_000) }] } }] };
+const longDraft = {
+  title: '长',
+  blocks: [{ type: 'paragraph', content: { text: [{ text: '长'.repeat(300_000) }] } }],
+};
 
 /** Texts of varied characters, which neither the search index nor HTTP compression can shorten. */
 const incompressibleBlocks = Array.from({ length: 290 }, (_, i) => {
-  const codes = Array.from({ length: 1000 }, (_, j) => 0x4e00 + ((i * 7919 + j * 104_729) % 20_000));
+  const codes = Array.from(
+    { length: 1000 },
+    (_, j) => 0x4e00 + ((i * 7919 + j * 104_729) % 20_000),
+  );
   return { type: 'paragraph', content: { text: [{ text: String.fromCharCode(...codes) }] } };
 });
 const publishIncompressibleText = () =>
-  callApi('POST', `/api/content/post/${id}/publish`, { title: '长', blocks: incompressibleBlocks }, ownToken);
+  callApi(
+    'POST',
+    `/api/content/post/${id}/publish`,
+    { title: '长', blocks: incompressibleBlocks },
+    ownToken,
+  );
 
 const textOfPost = `/files/content/content/post/${id}/published/1/content.json`;
 
 async function readOften(path: string) {
-  const headers = { Authorization: `Bearer ${ownToken}`, 'X-Forwarded-For': '198.51.100.4', Connection: 'close' };
+  const headers = {
+    Authorization: `Bearer ${ownToken}`,
+    'X-Forwarded-For': '198.51.100.4',
+    Connection: 'close',
+  };
   await runConcurrently(1000, async () => (await fetch(url + path, { headers })).arrayBuffer());
 }
 
@@ -174,7 +225,8 @@ const send = (text: string) =>
     socket.once('close', () => resolve());
   });
 
-const requestFor = (path: string) => `GET ${path} HTTP/1.1\r\nHost: localhost\r\nX-Forwarded-For: 198.51.100.5\r\n\r\n`;
+const requestFor = (path: string) =>
+  `GET ${path} HTTP/1.1\r\nHost: localhost\r\nX-Forwarded-For: 198.51.100.5\r\n\r\n`;
 
 /** Reads on a thousand connections, as a reverse proxy opens them for a single client. */
 async function readConcurrently(path: string) {
@@ -192,7 +244,10 @@ function sendAvatar() {
 const CLIENTS = 50;
 const REQUESTS_PER_CLIENT = 500;
 
-/** Returns the time per profile request of concurrent clients. Uses raw sockets, since `fetch` is slower than the server. */
+/**
+ * Returns the time per profile request of concurrent clients. Uses raw sockets, since `fetch` is
+ * slower than the server.
+ */
 async function timeProfileRequests() {
   const request = `GET /api/user/profile HTTP/1.1\r\nHost: localhost\r\nAuthorization: Bearer ${otherToken}\r\n\r\n`;
   const read = () =>
@@ -210,7 +265,11 @@ async function timeProfileRequests() {
 }
 
 export const benchmarks: Benchmark[] = [
-  { name: 'profile requests of 50 concurrent clients', target: '0.1 ms', measure: timeProfileRequests },
+  {
+    name: 'profile requests of 50 concurrent clients',
+    target: '0.1 ms',
+    measure: timeProfileRequests,
+  },
 ];
 
 /** Load that a single user or site can cause. */
@@ -224,20 +283,32 @@ const attacks: [name: string, task: () => Promise<unknown>][] = [
   ],
   [
     '600 networks of one site try 6,000 passwords',
-    () => runConcurrently(6000, (i) => signInWith('13000000001', 'a guess', `2001:db8:1:${(i % 600).toString(16)}::1`)),
+    () =>
+      runConcurrently(6000, (i) =>
+        signInWith('13000000001', 'a guess', `2001:db8:1:${(i % 600).toString(16)}::1`),
+      ),
   ],
   [
     'one address tries 3,000 phone numbers',
     () => runConcurrently(3000, (i) => signInWith(numberOf(i), 'x', '198.51.100.3')),
   ],
-  ['one address requests SMS codes for 3,000 numbers', () => runConcurrently(3000, (i) => requestCode(numberOf(i)))],
-  ['twelve recordings of 20 MB are uploaded at once', () => runConcurrently(12, () => upload(recording))],
+  [
+    'one address requests SMS codes for 3,000 numbers',
+    () => runConcurrently(3000, (i) => requestCode(numberOf(i))),
+  ],
+  [
+    'twelve recordings of 20 MB are uploaded at once',
+    () => runConcurrently(12, () => upload(recording)),
+  ],
   ['six images of 20 MB are uploaded at once', () => runConcurrently(6, () => upload(photo))],
   ['an image of 20 MB is published', () => publishImage(photo)],
   ['a GIF of 800,000 frames is uploaded', () => upload(gifOf(800_000))],
   [
     'a draft of 1 MB is saved 100 times at once',
-    () => runConcurrently(100, () => callApi('POST', '/api/content/post/draft', { ...longDraft, id }, ownToken)),
+    () =>
+      runConcurrently(100, () =>
+        callApi('POST', '/api/content/post/draft', { ...longDraft, id }, ownToken),
+      ),
   ],
   ['a text of 1 MB is published', publishIncompressibleText],
   ['it is read 1,000 times', () => readOften(textOfPost)],
@@ -245,7 +316,10 @@ const attacks: [name: string, task: () => Promise<unknown>][] = [
   ['the feed is read 1,000 times', () => readOften('/api/content/posts?limit=50')],
   ['an avatar is uploaded 200 times', () => runConcurrently(200, sendAvatar)],
   ['one connection sends 50,000 requests', () => send(requestFor('/').repeat(50_000))],
-  ['a body is sent in a million chunks', () => send(CHUNKED_REQUEST + '1\r\na\r\n'.repeat(1_000_000))],
+  [
+    'a body is sent in a million chunks',
+    () => send(CHUNKED_REQUEST + '1\r\na\r\n'.repeat(1_000_000)),
+  ],
   [
     '100 URLs contain thousands of invalid escapes',
     () => runConcurrently(100, () => send(requestFor(`/${'%ff/'.repeat(3800)}`))),

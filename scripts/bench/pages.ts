@@ -12,7 +12,10 @@ const TARGETS: Targets[] = [
   { cpuSlowdown: 1, first: 100, again: 50 },
   { cpuSlowdown: 4, first: 400, again: 200 },
 ];
-/** Number of tries for a page that is too slow, since other programs use the CPU, too. Its best times count. */
+/**
+ * Number of tries for a page that is too slow, since other programs use the CPU, too. Its best
+ * times count.
+ */
 const TRIES = 2;
 
 /** Prints how long each page takes from the click until it is painted, with slow pages first. */
@@ -54,7 +57,10 @@ async function bestTimes(browser: TestBrowser, routes: PageRoute[], targets: Tar
     const times = await timePages(browser, routes, new Set(wanted), targets.cpuSlowdown);
     for (const [{ name }, taken] of times) {
       const before = best.get(name) ?? taken;
-      best.set(name, { first: Math.min(before.first, taken.first), again: Math.min(before.again, taken.again) });
+      best.set(name, {
+        first: Math.min(before.first, taken.first),
+        again: Math.min(before.again, taken.again),
+      });
     }
     wanted = wanted.filter(({ name }) => {
       const reached = best.get(name);
@@ -67,4 +73,5 @@ async function bestTimes(browser: TestBrowser, routes: PageRoute[], targets: Tar
 const flattenRoutes = (routes: PageRoute[]): PageRoute[] =>
   routes.flatMap((route) => [route, ...flattenRoutes(route.pages)]);
 
-const cell = (ms = Number.NaN, target: number) => `${Math.round(ms)}`.padStart(6) + (ms <= target ? ' ' : '!');
+const cell = (ms = Number.NaN, target: number) =>
+  `${Math.round(ms)}`.padStart(6) + (ms <= target ? ' ' : '!');

@@ -17,23 +17,36 @@ const noteOf = (id: number) =>
   });
 
 const preferencesWith = (people: number, charts: number) => ({
-  user_characters_list: Array.from({ length: people }, (_, i) => storedPerson(`第${i}位`, '1990-05-06T08:05:00.000')),
-  saved_gua_xiang_list: Array.from({ length: charts }, (_, i) => storedChart(`第${i}事`, { notes: noteOf(i) })),
+  user_characters_list: Array.from({ length: people }, (_, i) =>
+    storedPerson(`第${i}位`, '1990-05-06T08:05:00.000'),
+  ),
+  saved_gua_xiang_list: Array.from({ length: charts }, (_, i) =>
+    storedChart(`第${i}事`, { notes: noteOf(i) }),
+  ),
 });
 
-/** Prints the CPU time of startup and of saving, with few and with many saved charts that have notes. */
+/**
+ * Prints the CPU time of startup and of saving, with few and with many saved charts that have
+ * notes.
+ */
 export async function report() {
   const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);
   const testBrowser = await TestBrowser.start();
-  console.log(`  milliseconds of CPU time; target for saving ${TARGET_MS}, regardless of the number of charts`);
+  console.log(
+    `  milliseconds of CPU time; target for saving ${TARGET_MS}, regardless of the number of charts`,
+  );
   console.log('  people  charts   start    save a chart   save a note   another window');
   for (const [people, charts] of [
     [0, 0],
     [20, 50],
     [2000, 5000],
   ]) {
-    const page = await testBrowser.openSignedIn(DESKTOP, undefined, preferencesWith(people, charts));
+    const page = await testBrowser.openSignedIn(
+      DESKTOP,
+      undefined,
+      preferencesWith(people, charts),
+    );
     const times = await timesIn(page, charts);
     console.log(
       `  ${[people, charts, ...times].map((one, i) => `${one}`.padStart([6, 7, 7, 15, 13, 16][i])).join(' ')}`,
@@ -44,7 +57,8 @@ export async function report() {
 }
 
 async function timesIn(page: Page, charts: number) {
-  while ((await countSeparateNotes(page)) < charts) await settle(page); // migrates data of older versions
+  // Migrates data of older versions.
+  while ((await countSeparateNotes(page)) < charts) await settle(page);
   const cpuTime = await cpuClockOf(page);
   const starts: number[] = [];
   for (let i = 0; i < 3; i++) {
@@ -98,7 +112,10 @@ const countSeparateNotes = (page: Page) =>
 
 const settle = (page: Page) => page.waitForTimeout(3000);
 
-/** Returns a function that reads the CPU time of a window's thread since its page was loaded, in milliseconds. */
+/**
+ * Returns a function that reads the CPU time of a window's thread since its page was loaded, in
+ * milliseconds.
+ */
 async function cpuClockOf(page: Page) {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });

@@ -25,7 +25,11 @@ const nextBirth = () => ({
 
 export const benchmarks: Benchmark[] = [
   { name: '紫微斗数', target: '5 ms', run: () => castZiwei(nextBirth(), config) },
-  { name: '紫微斗数, the chart of 福德', target: '5 ms', run: () => castZiwei(nextBirth(), config, { variant: 2 }) },
+  {
+    name: '紫微斗数, the chart of 福德',
+    target: '5 ms',
+    run: () => castZiwei(nextBirth(), config, { variant: 2 }),
+  },
   {
     name: '玄空飞星 with 排龙诀',
     target: '5 ms',

@@ -16,11 +16,14 @@ export async function copyToPostgres(dataFolder: string, databaseUrl: string) {
   }
   const file = openSqliteFile(dataFolder);
   const database = await openDatabase({ dataFolder, databaseUrl });
-  const rowsOf = <Row>(query: string, ...values: unknown[]) => file.prepare(query).iterate(...values) as Iterable<Row>;
+  const rowsOf = <Row>(query: string, ...values: unknown[]) =>
+    file.prepare(query).iterate(...values) as Iterable<Row>;
   try {
     await database.transaction().execute(async (trx) => {
       if (await trx.selectFrom('users').select('id').executeTakeFirst()) {
-        throw new StartupError('The database that DATABASE_URL names is not empty. Create another one for the copy.');
+        throw new StartupError(
+          'The database that DATABASE_URL names is not empty. Create another one for the copy.',
+        );
       }
       const tables = `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT GLOB 'sqlite_*'
         AND name NOT GLOB 'post_words*' ORDER BY rowid`; // in order of creation: no table references a later one
@@ -36,8 +39,14 @@ export async function copyToPostgres(dataFolder: string, databaseUrl: string) {
         WHERE table_schema = current_schema() AND is_identity = 'YES'`;
       for (const { name, key } of (await identityColumns.execute(trx)).rows) {
         const last = `SELECT max(${key}) AS last FROM ${name} UNION SELECT seq FROM sqlite_sequence WHERE name = ?`;
-        const highest = Math.max(...[...rowsOf<{ last: number | null }>(last, name)].map((row) => row.last ?? 0));
-        if (highest) await sql`SELECT setval(pg_get_serial_sequence(${name}, ${key}), ${highest})`.execute(trx);
+        const highest = Math.max(
+          ...[...rowsOf<{ last: number | null }>(last, name)].map((row) => row.last ?? 0),
+        );
+        if (highest) {
+          await sql`SELECT setval(pg_get_serial_sequence(${name}, ${key}), ${highest})`.execute(
+            trx,
+          );
+        }
       }
     });
   } finally {
@@ -65,5 +74,8 @@ function* inBatches<Row>(rows: Iterable<Row>) {
 /** Removes null characters, which PostgreSQL doesn't accept in text. */
 const withoutNullCharacters = (row: object) =>
   Object.fromEntries(
-    Object.entries(row).map(([name, value]) => [name, typeof value === 'string' ? value.replaceAll('\0', '') : value]),
+    Object.entries(row).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.replaceAll('\0', '') : value,
+    ]),
   ) as never;

@@ -18,10 +18,16 @@ const BATCH_SIZE = 500;
 const HOUR = 3_600_000;
 const FIRST_PHONE = 13_000_000_000;
 
-const SUBJECTS = '八字 紫微斗数 六爻 奇门遁甲 梅花易数 大六壬 七政四余 小六壬 玄空飞星 二十四节气'.split(' ');
-const VIEWS = '月令先看旺衰 用神要有根 动爻是事情的开端 体用分清再论生克 节气换月不看初一 真太阳时会换时辰'.split(' ');
-const QUESTIONS = '哪里看得不对 换一种方法怎么断 有没有相似的例子 这一步为什么这样走 初学从哪本书读起'.split(' ');
-const ANSWERS = '同意，月令最要紧 学到了 请问时辰准吗 我断的和你不一样 先记下来，过些天再看 图很清楚'.split(' ');
+const SUBJECTS =
+  '八字 紫微斗数 六爻 奇门遁甲 梅花易数 大六壬 七政四余 小六壬 玄空飞星 二十四节气'.split(' ');
+const VIEWS =
+  '月令先看旺衰 用神要有根 动爻是事情的开端 体用分清再论生克 节气换月不看初一 真太阳时会换时辰'.split(
+    ' ',
+  );
+const QUESTIONS =
+  '哪里看得不对 换一种方法怎么断 有没有相似的例子 这一步为什么这样走 初学从哪本书读起'.split(' ');
+const ANSWERS =
+  '同意，月令最要紧 学到了 请问时辰准吗 我断的和你不一样 先记下来，过些天再看 图很清楚'.split(' ');
 
 /** Fills a community with users, posts, comments and likes, which are labeled as samples. */
 export async function addSamples(
@@ -96,7 +102,12 @@ async function addPosts(
   );
   await database.transaction().execute(async (trx) => {
     for (const [i, { document, topic, lines }] of written.entries()) {
-      await indexPost(trx, database.kind, posts[i].number, bigramsOf([document.title, topic, ...lines].join('\n')));
+      await indexPost(
+        trx,
+        database.kind,
+        posts[i].number,
+        bigramsOf([document.title, topic, ...lines].join('\n')),
+      );
     }
   });
   return posts.map(({ id }) => id);
@@ -116,7 +127,11 @@ function writePost({ pick }: Sampler, index: number, image: string): WrittenPost
     `这是一篇示例帖子，讲${subject}。${pick(VIEWS)}。`,
     `${pick(VIEWS)}，${pick(VIEWS)}。${pick(QUESTIONS)}？`,
   ];
-  const blocks: PostBlock[] = lines.map((text, place) => ({ id: `${place}`, kind: 'paragraph', runs: [{ text }] }));
+  const blocks: PostBlock[] = lines.map((text, place) => ({
+    id: `${place}`,
+    kind: 'paragraph',
+    runs: [{ text }],
+  }));
   if (index % 5 === 1) blocks.push(chartBlock(index));
   if (image) blocks.push({ id: 'picture', kind: 'image', url: image });
   const title = `示例 ${index + 1}：${subject}，${pick(QUESTIONS)}`;
@@ -124,7 +139,12 @@ function writePost({ pick }: Sampler, index: number, image: string): WrittenPost
 }
 
 /** Adds comments, of which every third is a reply. */
-async function addComments(sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) {
+async function addComments(
+  sampler: Sampler,
+  count: number,
+  authors: readonly number[],
+  posts: readonly string[],
+) {
   const { database, start, numberBelow, pick } = sampler;
   const roots: { id: number; post_id: string }[] = [];
   await insertInBatches(
@@ -140,7 +160,10 @@ async function addComments(sampler: Sampler, count: number, authors: readonly nu
       };
     },
     async (rows) => {
-      const comments = database.insertInto('comments').values(rows).returning(['id', 'post_id', 'parent_id']);
+      const comments = database
+        .insertInto('comments')
+        .values(rows)
+        .returning(['id', 'post_id', 'parent_id']);
       const results = await comments.execute();
       roots.push(...results.filter(({ parent_id }) => parent_id === null).slice(0, 100));
       return results;
@@ -148,10 +171,19 @@ async function addComments(sampler: Sampler, count: number, authors: readonly nu
   );
 }
 
-const addLikes = (sampler: Sampler, count: number, authors: readonly number[], posts: readonly string[]) =>
+const addLikes = (
+  sampler: Sampler,
+  count: number,
+  authors: readonly number[],
+  posts: readonly string[],
+) =>
   insertInBatches(
     count,
-    async () => ({ post_id: sampler.pick(posts), user_id: sampler.pick(authors), created_at: sampler.start }),
+    async () => ({
+      post_id: sampler.pick(posts),
+      user_id: sampler.pick(authors),
+      created_at: sampler.start,
+    }),
     (rows) =>
       sampler.database
         .insertInto('post_likes')

@@ -7,11 +7,17 @@ interface ExpectedSentence {
   toggles: number;
   /** The edits of its paragraph. */
   edits: readonly number[];
-  /** Whether its paragraph was edited concurrently in two copies: both versions are kept, even what one of them removed. */
+  /**
+   * Whether its paragraph was edited concurrently in two copies: both versions are kept, even what
+   * one of them removed.
+   */
   hasConcurrentEdits: boolean;
 }
 
-/** Expected sentences. Each is a unique character, so that loss, duplication and mix-ups are detected. */
+/**
+ * Expected sentences. Each is a unique character, so that loss, duplication and mix-ups are
+ * detected.
+ */
 export type ExpectedNote = ReadonlyMap<string, ExpectedSentence>;
 
 /** Returns the expected result of merging two copies of a note. */
@@ -19,12 +25,15 @@ export function mergeNotes(one: ExpectedNote, other: ExpectedNote): ExpectedNote
   const merged = new Map(one);
   for (const [sentence, theirs] of other) {
     const own = one.get(sentence) ?? theirs;
-    const lacks = (a: ExpectedSentence, b: ExpectedSentence) => b.edits.some((edit) => !a.edits.includes(edit));
+    const lacks = (a: ExpectedSentence, b: ExpectedSentence) =>
+      b.edits.some((edit) => !a.edits.includes(edit));
     merged.set(sentence, {
       toggles: Math.max(own.toggles, theirs.toggles),
       edits: [...new Set([...own.edits, ...theirs.edits])],
       hasConcurrentEdits:
-        own.hasConcurrentEdits || theirs.hasConcurrentEdits || (lacks(own, theirs) && lacks(theirs, own)),
+        own.hasConcurrentEdits ||
+        theirs.hasConcurrentEdits ||
+        (lacks(own, theirs) && lacks(theirs, own)),
     });
   }
   return merged;
@@ -51,11 +60,16 @@ export function applyEdit(note: ExpectedNote, before: Places, after: Places): Ex
   edits++;
   for (const sentence of new Set([...before.keys(), ...after.keys()])) {
     if (String(before.get(sentence)) === String(after.get(sentence))) continue;
-    const { toggles, ...known } = next.get(sentence) ?? { toggles: 0, edits: [], hasConcurrentEdits: false };
+    const { toggles, ...known } = next.get(sentence) ?? {
+      toggles: 0,
+      edits: [],
+      hasConcurrentEdits: false,
+    };
     const isPresent = after.has(sentence);
     const isToggled = before.has(sentence) !== isPresent;
     const hasSameParity = toggles % 2 === Number(isPresent);
-    const increment = hasSameParity ? 2 : 1; // always exceeds older copies, so that this edit wins in `mergeNotes`
+    // Always exceeds older copies, so that this edit wins in `mergeNotes`.
+    const increment = hasSameParity ? 2 : 1;
     next.set(sentence, {
       ...known,
       toggles: isToggled ? toggles + increment : toggles,

@@ -39,7 +39,10 @@ class Channel extends EventTarget {
   }
 }
 
-/** Loads new instances of the application's modules, since each window has its own state, as in a browser. */
+/**
+ * Loads new instances of the application's modules, since each window has its own state, as in a
+ * browser.
+ */
 async function loadModules() {
   vi.resetModules();
   const modules = {
@@ -78,7 +81,10 @@ export interface OpenChart {
   end(): void;
 }
 
-/** A window of the application without views, which runs the actions behind its buttons one after another. */
+/**
+ * A window of the application without views, which runs the actions behind its buttons one after
+ * another.
+ */
 export class SimulatedWindow<Own extends Device = Device> {
   charts: OpenChart[] = [];
   private readonly events = new EventTarget();
@@ -96,7 +102,10 @@ export class SimulatedWindow<Own extends Device = Device> {
   /** Runs an action, and waits until its effects in all windows are complete. */
   async act<T>(action: (modules: Modules) => T | Promise<T>): Promise<T> {
     activeWindow = this;
-    vi.stubGlobal('window', Object.assign(this.events, { innerWidth: this.device.width, innerHeight: 900 }));
+    vi.stubGlobal(
+      'window',
+      Object.assign(this.events, { innerWidth: this.device.width, innerHeight: 900 }),
+    );
     let result: { value: T } | undefined;
     const pending = Promise.resolve(action(this.modules)).then((value) => (result = { value }));
     for (let rounds = 0; rounds < 50 && !result; rounds++) {
@@ -114,7 +123,9 @@ export class SimulatedWindow<Own extends Device = Device> {
   async open() {
     const { pages, preferences } = this.modules;
     for (const channel of this.device.channels) {
-      if (channel.window === this && channel.name === 'preferences') this.device.channels.delete(channel);
+      if (channel.window === this && channel.name === 'preferences') {
+        this.device.channels.delete(channel);
+      }
     }
     for (const { id } of [...pages.stack, ...pages.overlays]) pages.remove(id);
     Reflect.get(preferences, 'lazyLoads').clear();
@@ -159,7 +170,10 @@ export class SimulatedWindow<Own extends Device = Device> {
     this.charts = [];
   }
 
-  /** Goes back from a chart, and confirms the dialog that may open. On a phone, going back first leads to the chart's tab. */
+  /**
+   * Goes back from a chart, and confirms the dialog that may open. On a phone, going back first
+   * leads to the chart's tab.
+   */
   async leave({ layer, end }: OpenChart, answer: 'save' | 'leave') {
     const { pages } = this.modules;
     let mayLeave = false;
@@ -186,9 +200,15 @@ export class SimulatedWindow<Own extends Device = Device> {
 /** Advances the fake clock. */
 export const advanceTime = (ms: number) => vi.advanceTimersByTime(ms);
 
-/** Call this after all windows have loaded their modules, since some of these access the document while loading. */
+/**
+ * Call this after all windows have loaded their modules, since some of these access the document
+ * while loading.
+ */
 export function installFakeBrowser() {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   vi.stubGlobal('BroadcastChannel', Channel);
-  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false, querySelectorAll: () => [] }));
+  vi.stubGlobal(
+    'document',
+    Object.assign(new EventTarget(), { hidden: false, querySelectorAll: () => [] }),
+  );
 }

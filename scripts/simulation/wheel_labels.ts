@@ -1,12 +1,16 @@
 /**
- * Draws random charts in every theme and lists labels that overlap or are cut off, at the sizes of a phone and a desktop.
+ * Draws random charts in every theme and lists labels that overlap or are cut off, at the sizes of
+ * a phone and a desktop.
  *   npx tsx scripts/simulation/wheel_labels.ts [charts of each theme] [theme]
  */
 import { fileURLToPath } from 'node:url';
 import { LocalDateTime } from '../../src/calendar_core/core/local_date_time';
 import { toRadians } from '../../src/calendar_core/core/numbers';
 import { computeQizhengChart } from '../../src/charts/qizheng/engine/compute';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings } from '../../src/charts/qizheng/engine/settings';
+import {
+  DEFAULT_QIZHENG_SETTINGS,
+  type QizhengSettings,
+} from '../../src/charts/qizheng/engine/settings';
 import { drawWheel } from '../../src/charts/qizheng/wheel/draw_wheel';
 import { fitLabels, textWidth } from '../../src/charts/qizheng/wheel/fit_labels';
 import { type Label, type Pen, type Point, WHEEL_SIZE } from '../../src/charts/qizheng/wheel/pen';
@@ -27,7 +31,13 @@ function random(limit: number) {
 
 /** Draws a random chart, if `hasAll` with all optional items. */
 function drawRandom(theme: Theme, hasAll: boolean) {
-  const birthMoment = LocalDateTime.of(1930 + random(95), 1 + random(12), 1 + random(28), random(24), random(60));
+  const birthMoment = LocalDateTime.of(
+    1930 + random(95),
+    1 + random(12),
+    1 + random(28),
+    random(24),
+    random(60),
+  );
   const isComparing = random(2) === 1;
   const secondMoment = isComparing ? birthMoment.plusDays(random(30000)) : birthMoment;
   const items = {
@@ -57,9 +67,20 @@ function drawRandom(theme: Theme, hasAll: boolean) {
     longitude: 90 + random(40),
     city: '北京市',
   };
-  const chart = computeQizhengChart({ ...owner, useTrueSolarTime: false, birthMoment, secondMoment, settings });
+  const chart = computeQizhengChart({
+    ...owner,
+    useTrueSolarTime: false,
+    birthMoment,
+    secondMoment,
+    settings,
+  });
   return drawWheel(
-    { chart, owner, showsSecondMoment: isComparing && (theme === '七政四余' || theme === '壬遁七政'), dark: false },
+    {
+      chart,
+      owner,
+      showsSecondMoment: isComparing && (theme === '七政四余' || theme === '壬遁七政'),
+      dark: false,
+    },
     sky,
   );
 }
@@ -94,7 +115,8 @@ function describeLabel({ label }: Box) {
   if (/\d/.test(label.text)) kind = 'number';
   return `${kind} at ${ringOf(label)}`;
 }
-const describePair = (one: Box, other: Box) => [describeLabel(one), describeLabel(other)].sort().join(', ');
+const describePair = (one: Box, other: Box) =>
+  [describeLabel(one), describeLabel(other)].sort().join(', ');
 
 const heightOf = (text: string) => {
   if (text > '\u2e80') return INK;
@@ -120,18 +142,27 @@ function boxOf(label: Label): Box {
       y: label.y + along * Math.sin(angle) + down * Math.cos(angle),
     };
   });
-  return { label, corners, reach: Math.hypot(halfWidth, halfHeight) + Math.abs(shift), round: halfWidth + halfHeight };
+  return {
+    label,
+    corners,
+    reach: Math.hypot(halfWidth, halfHeight) + Math.abs(shift),
+    round: halfWidth + halfHeight,
+  };
 }
 
 const isCharacter = ({ label }: Box) => label.text.length <= 2 && label.turn === undefined;
 const roundness = 0.89;
 
-/** Applies the separating axis theorem. Upright characters leave the corners of their boxes empty. */
+/**
+ * Applies the separating axis theorem. Upright characters leave the corners of their boxes empty.
+ */
 function overlap(one: Box, other: Box) {
   const x = Math.abs(one.label.x - other.label.x);
   const y = Math.abs(one.label.y - other.label.y);
   if (Math.hypot(x, y) > one.reach + other.reach) return false;
-  if (isCharacter(one) && isCharacter(other) && x + y > roundness * (one.round + other.round)) return false;
+  if (isCharacter(one) && isCharacter(other) && x + y > roundness * (one.round + other.round)) {
+    return false;
+  }
   return [one, other].every(({ corners }) =>
     [0, 1].every((side) => {
       const from = corners[side];
@@ -144,13 +175,17 @@ function overlap(one: Box, other: Box) {
   );
 }
 
-/** Returns what makes labels unreadable in random charts of a theme, with the number of occurrences. */
+/**
+ * Returns what makes labels unreadable in random charts of a theme, with the number of occurrences.
+ */
 export function unreadableLabels(theme: Theme, charts: number) {
   const found = new Map<string, number>();
   for (let chart = 0; chart < charts; chart++) {
     const pen = drawRandom(theme, chart % 2 === 1);
     for (const side of SIDES) {
-      for (const one of findUnreadable(pen, side)) found.set(`${side} ${one}`, (found.get(`${side} ${one}`) ?? 0) + 1);
+      for (const one of findUnreadable(pen, side)) {
+        found.set(`${side} ${one}`, (found.get(`${side} ${one}`) ?? 0) + 1);
+      }
     }
   }
   return found;

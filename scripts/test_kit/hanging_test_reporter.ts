@@ -28,7 +28,9 @@ export default class HangingTestReporter implements Reporter {
     for (const [{ relativeModuleId }, { at, place }] of this.files) {
       const idleTime = Date.now() - at;
       if (idleTime > HANG_TIMEOUT_MS) {
-        log(`No progress for ${Math.floor(idleTime / 60_000)} minutes: ${relativeModuleId}, at ${place}`);
+        log(
+          `No progress for ${Math.floor(idleTime / 60_000)} minutes: ${relativeModuleId}, at ${place}`,
+        );
       }
     }
   }

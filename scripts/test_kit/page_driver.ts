@@ -1,8 +1,14 @@
 /** Clicks through the application as a user does. Each action waits until the page is idle. */
 export interface PageDriver {
-  /** Clicks a button that opens a page. Returns the milliseconds until that page is painted with its content. */
+  /**
+   * Clicks a button that opens a page. Returns the milliseconds until that page is painted with its
+   * content.
+   */
   open(name: string): Promise<number>;
-  /** Clicks a button that changes the current page. Returns the milliseconds until the change is painted. */
+  /**
+   * Clicks a button that changes the current page. Returns the milliseconds until the change is
+   * painted.
+   */
   click(name: string): Promise<number>;
   /** Leaves the current page, and discards unsaved changes. */
   back(): Promise<void>;
@@ -27,10 +33,15 @@ export function installPageDriver() {
 
   const textOf = (element: Element) => element.textContent.replace(/\s+/g, ' ').trim();
   const nameOf = (button: HTMLElement) => button.ariaLabel || textOf(button);
-  const nextPaint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  const nextPaint = () =>
+    new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
   async function waitFor<T>(find: () => T | undefined | false, message: string): Promise<T> {
-    for (const start = performance.now(); performance.now() - start < TIMEOUT_MS; await nextPaint()) {
+    for (
+      const start = performance.now();
+      performance.now() - start < TIMEOUT_MS;
+      await nextPaint()
+    ) {
       const found = find();
       if (found) return found;
     }
@@ -39,14 +50,16 @@ export function installPageDriver() {
 
   /** Waits until all transitions have ended and the browser is idle. */
   async function waitUntilIdle() {
-    const isMoving = () => document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1);
+    const isMoving = () =>
+      document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1);
     while (isMoving()) await new Promise((resolve) => setTimeout(resolve, 20));
     await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }));
   }
 
   function buttons(): HTMLElement[] {
     const top = topPage();
-    const scope = top?.matches('[data-shown]') ? last('[data-shell]') : top; // with the tabs of the sections
+    // With the tabs of the sections.
+    const scope = top?.matches('[data-shown]') ? last('[data-shell]') : top;
     const all = [...(scope?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
     return all.filter((button) => !button.closest('[inert]') && button.checkVisibility());
   }
@@ -84,9 +97,16 @@ export function installPageDriver() {
       const before = topPage();
       history.back();
       const next = await waitFor(() => topPage() !== before && topPage(), 'The page did not close');
-      const leave = [...next.querySelectorAll('button')].find((button) => textOf(button) === '不保存');
+      const leave = [...next.querySelectorAll('button')].find(
+        (button) => textOf(button) === '不保存',
+      );
       leave?.click();
-      if (leave) await waitFor(() => ![before, next].includes(topPage()), 'The page did not close without saving');
+      if (leave) {
+        await waitFor(
+          () => ![before, next].includes(topPage()),
+          'The page did not close without saving',
+        );
+      }
     },
     async depth() {
       await waitUntilIdle();

@@ -8,7 +8,10 @@ import { freePort, installOnDebian } from './programs.mjs';
 const DEBIAN_FOLDER = '/usr/lib/postgresql';
 const isRoot = process.getuid?.() === 0;
 
-/** Starts a PostgreSQL server that ends with this process. Returns its URL and `restart`, or undefined if not installed. */
+/**
+ * Starts a PostgreSQL server that ends with this process. Returns its URL and `restart`, or
+ * undefined if not installed.
+ */
 export async function startPostgres() {
   const programs = findPrograms() ?? installPrograms();
   if (!programs) return undefined;
@@ -21,7 +24,17 @@ export async function startPostgres() {
   const data = join(folder, 'data');
   const port = await freePort();
   run('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
-  run('pg_ctl', '-D', data, '-w', '-l', join(folder, 'log'), '-o', `-p ${port} -k ${folder} -c fsync=off`, 'start');
+  run(
+    'pg_ctl',
+    '-D',
+    data,
+    '-w',
+    '-l',
+    join(folder, 'log'),
+    '-o',
+    `-p ${port} -k ${folder} -c fsync=off`,
+    'start',
+  );
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
   process.on('exit', () => {
     run('pg_ctl', '-D', data, '-m', 'immediate', 'stop');
@@ -29,17 +42,25 @@ export async function startPostgres() {
   });
   return {
     url: `postgres://test@localhost:${port}/postgres`,
-    restart: () => once(spawn(join(programs, 'pg_ctl'), ['-D', data, '-m', 'fast', '-w', 'restart'], options), 'exit'),
+    restart: () =>
+      once(
+        spawn(join(programs, 'pg_ctl'), ['-D', data, '-m', 'fast', '-w', 'restart'], options),
+        'exit',
+      ),
   };
 }
 
 function findPrograms() {
-  const versions = existsSync(DEBIAN_FOLDER) ? readdirSync(DEBIAN_FOLDER).sort((a, b) => b - a) : [];
+  const versions = existsSync(DEBIAN_FOLDER)
+    ? readdirSync(DEBIAN_FOLDER).sort((a, b) => b - a)
+    : [];
   const folders = [
     ...(process.env.PATH ?? '').split(delimiter),
     ...versions.map((version) => join(DEBIAN_FOLDER, version, 'bin')),
   ];
-  return folders.find((folder) => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'pg_ctl')));
+  return folders.find(
+    (folder) => existsSync(join(folder, 'initdb')) && existsSync(join(folder, 'pg_ctl')),
+  );
 }
 
 function installPrograms() {

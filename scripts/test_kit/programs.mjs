@@ -11,7 +11,9 @@ export function findProgram(names) {
 
 /** Installs packages if permitted, that is, on Debian as root. */
 export function installOnDebian(packages, purpose) {
-  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) return;
+  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
+    return;
+  }
   console.log(`Installing ${purpose} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const install = `apt-get update -qq && apt-get install -y -qq ${packages}`;

@@ -4,9 +4,15 @@ import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 import type { Plugin } from 'vite';
 
-const ENCODINGS = { br: promisify<Buffer, Buffer>(brotliCompress), gz: promisify<Buffer, Buffer>(gzip) };
+const ENCODINGS = {
+  br: promisify<Buffer, Buffer>(brotliCompress),
+  gz: promisify<Buffer, Buffer>(gzip),
+};
 
-/** Writes compressed copies of scripts, styles and JSON tables, so that the server needn't compress them per request. */
+/**
+ * Writes compressed copies of scripts, styles and JSON tables, so that the server needn't compress
+ * them per request.
+ */
 export function precompressAssets(): Plugin {
   return {
     name: 'precompress-assets',

@@ -3,8 +3,8 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import { createServer, type Plugin } from 'vite';
 
 /**
- * Prerenders what a new user sees first, the logo and the terms, into index.html, so that they can be read while the
- * application loads. Gives scripts a low priority, so that styles load first.
+ * Prerenders what a new user sees first, the logo and the terms, into index.html, so that they can
+ * be read while the application loads. Gives scripts a low priority, so that styles load first.
  */
 export function prerenderFirstScreen(): Plugin {
   return {
@@ -21,7 +21,10 @@ export function prerenderFirstScreen(): Plugin {
 }
 
 const inlineLogo = () =>
-  readFileSync('public/icons/app.svg', 'utf8').replace('<svg', '$& class="starting" role="img" aria-label="Lumivar"');
+  readFileSync('public/icons/app.svg', 'utf8').replace(
+    '<svg',
+    '$& class="starting" role="img" aria-label="Lumivar"',
+  );
 
 /** Renders the dialog's own component to HTML. */
 async function renderTerms() {

@@ -3,8 +3,8 @@ import type { Plugin } from 'vite';
 const BEFORE_LINKS = 'const link = document.createElement("link");';
 
 /**
- * Fetches lazy chunks as files before they are imported. Chromium never retries a module that failed to load, for example
- * when a phone changed its network; a file can be fetched again.
+ * Fetches lazy chunks as files before they are imported. Chromium never retries a module that
+ * failed to load, for example when a phone changed its network; a file can be fetched again.
  */
 export function retryableChunks(): Plugin {
   return {
@@ -20,7 +20,10 @@ export function retryableChunks(): Plugin {
   };
 }
 
-/** Caches a file for the import that follows, and lets the browser parse it in parallel with the others. */
+/**
+ * Caches a file for the import that follows, and lets the browser parse it in parallel with the
+ * others.
+ */
 async function fetchFile(url: string) {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${response.status} ${url}`);

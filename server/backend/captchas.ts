@@ -7,7 +7,9 @@ import { ApiError } from '../errors';
 
 const CAPTCHA_TTL_MS = 5 * 60_000;
 
-/** Images of four letters that keep bots from requesting SMS codes. Each is valid for one answer. */
+/**
+ * Images of four letters that keep bots from requesting SMS codes. Each is valid for one answer.
+ */
 export class Captchas {
   constructor(
     private readonly database: Database,
@@ -15,7 +17,11 @@ export class Captchas {
   ) {}
 
   async create() {
-    const { token: text, buffer } = new Captcha({ filter: false, blur: false, numberOfDots: 0 }).generate(4, 0);
+    const { token: text, buffer } = new Captcha({
+      filter: false,
+      blur: false,
+      numberOfDots: 0,
+    }).generate(4, 0);
     const id = randomUUID();
     await this.database
       .insertInto('captchas')
@@ -26,8 +32,14 @@ export class Captchas {
   }
 
   async verify(id: string, answer: string) {
-    const captcha = await this.database.deleteFrom('captchas').where('id', '=', id).returningAll().executeTakeFirst();
-    if (!captcha || captcha.until < now()) throw new ApiError(ERROR_CODES.codeExpired, '图形验证码已过期，请重新获取');
+    const captcha = await this.database
+      .deleteFrom('captchas')
+      .where('id', '=', id)
+      .returningAll()
+      .executeTakeFirst();
+    if (!captcha || captcha.until < now()) {
+      throw new ApiError(ERROR_CODES.codeExpired, '图形验证码已过期，请重新获取');
+    }
     if (answer.trim().toLowerCase() !== captcha.text) {
       throw new ApiError(ERROR_CODES.wrongCode, '图形验证码错误，请检查后重试');
     }

@@ -13,7 +13,10 @@ export function carouselFileRoutes() {
   );
   routes.get('/content/:name{carousel%2F[123]%2Fimage\\.png}', async (c) => {
     const image = await readFile(`server/backend/carousel/${slotOf(c.req.path) + 1}.webp`);
-    return c.body(new Uint8Array(image), 200, { 'Content-Type': 'image/webp', 'Cache-Control': 'max-age=3600' });
+    return c.body(new Uint8Array(image), 200, {
+      'Content-Type': 'image/webp',
+      'Cache-Control': 'max-age=3600',
+    });
   });
   return routes;
 }

@@ -15,7 +15,10 @@ interface Product {
 const IMAGES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
 const [SKY, HEXAGRAMS, COMPASS] = IMAGES;
 
-/** Demonstration products while there is no shop: some articles to read, and nothing that can be bought. */
+/**
+ * Demonstration products while there is no shop: some articles to read, and nothing that can be
+ * bought.
+ */
 const PRODUCTS: Product[] = [
   {
     id: 'calendar',
@@ -110,7 +113,10 @@ const SHOP_CODE_OK = 200;
 export function productRoutes() {
   const routes = new Hono();
   const list = (c: Context, category: string) =>
-    c.json({ code: SHOP_CODE_OK, data: PRODUCTS.filter((product) => product.category === category) });
+    c.json({
+      code: SHOP_CODE_OK,
+      data: PRODUCTS.filter((product) => product.category === category),
+    });
   routes.get('/shop/products/category/:category', (c) => list(c, c.req.param('category')));
   routes.get('/shop/camp-products', (c) => list(c, '陪伴营'));
   return routes;
@@ -129,7 +135,9 @@ export function productPage() {
     );
     return c.html(pageOf(product));
   });
-  routes.get('/product.js', (c) => c.text(PURCHASE_SCRIPT, 200, { 'Content-Type': 'text/javascript' }));
+  routes.get('/product.js', (c) =>
+    c.text(PURCHASE_SCRIPT, 200, { 'Content-Type': 'text/javascript' }),
+  );
   return routes;
 }
 
@@ -142,7 +150,14 @@ button?.addEventListener('click', () => {
 });
 `;
 
-const pageOf = ({ title, description, price, category, cover, text = [] }: Product) => `<!doctype html>
+const pageOf = ({
+  title,
+  description,
+  price,
+  category,
+  cover,
+  text = [],
+}: Product) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -54,12 +54,19 @@ export class Users {
   async updateProfile({ id, avatar, nickname }: User, body: JsonObject) {
     const changes = readChanges(body);
     if ((readString(body, 'avatar') ?? avatar) !== avatar) throw new ApiError(400, '头像请先上传');
-    if (changes.nickname !== undefined && changes.nickname !== nickname) rejectImpersonation(changes.nickname);
+    if (changes.nickname !== undefined && changes.nickname !== nickname) {
+      rejectImpersonation(changes.nickname);
+    }
     if (Object.keys(changes).length) await this.set(id, { ...changes, updated_at: nowIso() });
-    if (changes.nickname !== undefined && changes.nickname !== nickname) await this.scheduleReindex(id);
+    if (changes.nickname !== undefined && changes.nickname !== nickname) {
+      await this.scheduleReindex(id);
+    }
   }
 
-  /** The search finds posts by the name of their author. `reindexRenamedAuthors` updates it in the background. */
+  /**
+   * The search finds posts by the name of their author. `reindexRenamedAuthors` updates it in the
+   * background.
+   */
   private scheduleReindex(id: number) {
     const renamed_at = now();
     return this.database
@@ -71,9 +78,12 @@ export class Users {
 
   setAvatar = (id: number, avatar: string) => this.set(id, { avatar, updated_at: nowIso() });
   setPassword = (id: number, hash: string) => this.set(id, { password: hash });
-  setPhone = (id: number, phone: string) => this.set(id, { phone }).catch(onUniqueViolation(PHONE_TAKEN_ERROR));
+  setPhone = (id: number, phone: string) =>
+    this.set(id, { phone }).catch(onUniqueViolation(PHONE_TAKEN_ERROR));
   setWechat = (id: number, wechat: string) =>
-    this.set(id, { wechat, wechat_bound_at: nowIso() }).catch(onUniqueViolation(WECHAT_TAKEN_ERROR));
+    this.set(id, { wechat, wechat_bound_at: nowIso() }).catch(
+      onUniqueViolation(WECHAT_TAKEN_ERROR),
+    );
 
   private find<Column extends 'id' | 'phone' | 'wechat'>(column: Column, value: string | number) {
     return this.database
@@ -102,7 +112,8 @@ export function requireOwnPhone(user: User, phone: string) {
   if (phone !== user.phone) throw new ApiError(403, '没有权限执行此操作');
 }
 
-const entriesOf = <Key extends string, Value>(record: Record<Key, Value>) => Object.entries(record) as [Key, Value][];
+const entriesOf = <Key extends string, Value>(record: Record<Key, Value>) =>
+  Object.entries(record) as [Key, Value][];
 
 function readChanges(body: JsonObject) {
   const changes: Partial<Record<keyof typeof MAX_TEXT_LENGTHS, string> & { gender: number }> = {};
@@ -144,7 +155,15 @@ function rejectImpersonation(nickname: string) {
 /** Returns what every signed-in user may see of a user. */
 export function publicProfile(user: User) {
   const { nickname, avatar, bio, gender, interests, created_at } = user;
-  return withoutNull({ user_id: String(user.id), nickname, avatar, bio, gender, interests, created_at });
+  return withoutNull({
+    user_id: String(user.id),
+    nickname,
+    avatar,
+    bio,
+    gender,
+    interests,
+    created_at,
+  });
 }
 
 export function ownProfile({ id, password, wechat, ...user }: User) {

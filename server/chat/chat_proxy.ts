@@ -24,36 +24,52 @@ const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
 const MAX_ANSWER_BYTES = 10_000_000; // an endless one would exhaust the memory
 
-/** The options of a question that are forwarded to the service. Model and key come from the settings. */
+/**
+ * The options of a question that are forwarded to the service. Model and key come from the
+ * settings.
+ */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 
 /**
- * Once the service has sent nothing for this long, the page times out or is about to. A request that is aborted then counts
- * as an error of the service, not as stopped by the user.
+ * Once the service has sent nothing for this long, the page times out or is about to. A request
+ * that is aborted then counts as an error of the service, not as stopped by the user.
  */
 const SERVICE_TIMEOUT_MS = ANSWER_INACTIVITY_TIMEOUT_MS - 10_000;
 
-/** Maximum length of the daily suggestion. Requests for so short an answer don't count as questions of the user. */
+/**
+ * Maximum length of the daily suggestion. Requests for so short an answer don't count as questions
+ * of the user.
+ */
 const SHORT_ANSWER_TOKENS = 50;
 
 /** Requests the user's profile from the built-in or a forwarded back end. */
 type FetchProfile = (c: Context) => Promise<Response>;
 
 /**
- * Forwards questions of signed-in users to the chat-completion service. Speaks the service's own protocol, so that any
- * client of it works here with an access token as its key. Relays the answer chunk by chunk, and aborts the request to the
- * service when the client disconnects.
+ * Forwards questions of signed-in users to the chat-completion service. Speaks the service's own
+ * protocol, so that any client of it works here with an access token as its key. Relays the answer
+ * chunk by chunk, and aborts the request to the service when the client disconnects.
  */
-export function chatProxy(service: ChatService | undefined, fetchProfile: FetchProfile, rateLimiter: RateLimiter) {
+export function chatProxy(
+  service: ChatService | undefined,
+  fetchProfile: FetchProfile,
+  rateLimiter: RateLimiter,
+) {
   const routes = new Hono<{ Variables: { user: string } }>();
   routes.get('/', (c) => c.json({ ready: service !== undefined }));
 
-  /** Authenticates before the body is read: slow bodies of unauthenticated clients would delay other requests. */
+  /**
+   * Authenticates before the body is read: slow bodies of unauthenticated clients would delay other
+   * requests.
+   */
   const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
     const body = requireObject(await (await fetchProfile(c)).json());
-    const { isSuccess, code, message, data } = ApiResponse.fromJson(body, (value) => (isObject(value) ? value : {}));
+    const { isSuccess, code, message, data } = ApiResponse.fromJson(body, (value) =>
+      isObject(value) ? value : {},
+    );
     if (!isSuccess) throw new ApiError(code, message);
-    const profile = [data?.user_profile, data?.profile, data].find(isObject); // the format depends on the back end
+    // The format depends on the back end.
+    const profile = [data?.user_profile, data?.profile, data].find(isObject);
     c.set('user', String(profile?.id ?? profile?.user_id));
     await next();
   });
@@ -72,12 +88,16 @@ export function chatProxy(service: ChatService | undefined, fetchProfile: FetchP
       const action = isShort ? 'askForWord' : 'askConsultant';
       await rateLimiter.consume(action, subject, 1, isShort ? undefined : service.questionsPerHour);
       return forwardQuestion(c, service, question, async () => {
-        if (await rateLimiter.tryConsume('askInVain', subject)) await rateLimiter.refund(action, subject);
+        if (await rateLimiter.tryConsume('askInVain', subject)) {
+          await rateLimiter.refund(action, subject);
+        }
       });
     },
   );
   routes.all('*', (c) => errorResponse(c, { code: 404, message: '地址不存在' }));
-  routes.onError((error, c) => errorResponse(c, error instanceof ApiError ? error : toServerError(c, error)));
+  routes.onError((error, c) =>
+    errorResponse(c, error instanceof ApiError ? error : toServerError(c, error)),
+  );
   return routes;
 }
 
@@ -88,27 +108,43 @@ function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'm
   return c.json(body, status as ContentfulStatusCode, { 'Cache-Control': 'no-store' });
 }
 
-/** Whether a length is limited to `max`. Services take null and similar values for no limit at all. */
-const isLengthUpTo = (max: number, length: unknown) => typeof length === 'number' && length > 0 && length <= max;
+/**
+ * Whether a length is limited to `max`. Services take null and similar values for no limit at all.
+ */
+const isLengthUpTo = (max: number, length: unknown) =>
+  typeof length === 'number' && length > 0 && length <= max;
 
 function parseQuestion(body: JsonObject): JsonObject {
   const { messages } = body;
-  if (!Array.isArray(messages) || !messages.length) throw new ApiError(400, '请求格式不正确：messages');
-  const forwardedOptions = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [name, body[name]]);
+  if (!Array.isArray(messages) || !messages.length) {
+    throw new ApiError(400, '请求格式不正确：messages');
+  }
+  const forwardedOptions = FORWARDED_OPTIONS.filter((name) => name in body).map((name) => [
+    name,
+    body[name],
+  ]);
   return { messages: messages.map(textMessage), ...Object.fromEntries(forwardedOptions) };
 }
 
-/** Accepts text only: the service would fetch an image URL, perhaps from a network that only it can reach. */
+/**
+ * Accepts text only: the service would fetch an image URL, perhaps from a network that only it can
+ * reach.
+ */
 function textMessage(message: unknown) {
   const { role, content } = isObject(message) ? message : {};
-  const parts = Array.isArray(content) ? content.map((part) => part?.type === 'text' && part.text) : [content];
+  const parts = Array.isArray(content)
+    ? content.map((part) => part?.type === 'text' && part.text)
+    : [content];
   if (typeof role !== 'string' || !parts.every((part) => typeof part === 'string')) {
     throw new ApiError(400, '只能发送文字');
   }
   return { role, content: parts.join('\n') };
 }
 
-/** Forwards a question. Calls `onFailure` if the service gives no complete answer. An answer that the user stops counts. */
+/**
+ * Forwards a question. Calls `onFailure` if the service gives no complete answer. An answer that
+ * the user stops counts.
+ */
 async function forwardQuestion(
   c: Context,
   { host, key, model }: ChatService,
@@ -133,7 +169,8 @@ async function forwardQuestion(
     await reportFailure(`does not respond: ${describeError(error)}`);
     throw new ApiError(502, 'AI 服务暂时无法连接，请稍后再试');
   });
-  const isJson = /json/.test(response.headers.get('Content-Type') ?? ''); // some services ignore `stream`
+  // Some services ignore `stream`.
+  const isJson = /json/.test(response.headers.get('Content-Type') ?? '');
   if (response.ok && question.stream === true && !isJson && response.body) {
     const onActivity = () => {
       lastActivity = performance.now();
@@ -143,7 +180,11 @@ async function forwardQuestion(
     return eventStreamResponse(relayAnswer(response.body, onActivity, onIncomplete));
   }
 
-  const bytes = limitBytes(MAX_ANSWER_BYTES, (response.body ?? []) as AsyncIterable<Buffer>, 'too long');
+  const bytes = limitBytes(
+    MAX_ANSWER_BYTES,
+    (response.body ?? []) as AsyncIterable<Buffer>,
+    'too long',
+  );
   const text = await readText(bytes).catch(describeError);
   if (!response.ok) {
     await reportFailure(`responded with status ${response.status}`);

@@ -4,12 +4,23 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 /**
- * Starts a small HTTP service that speaks the chat-completion protocol. It echoes what it receives, which shows what a real
- * service would get. Tests pass their own answers.
+ * Starts a small HTTP service that speaks the chat-completion protocol. It echoes what it receives,
+ * which shows what a real service would get. Tests pass their own answers.
  */
-export async function startMockChat({ port = 0, answer = echo }: { port?: number; answer?: Answer } = {}) {
+export async function startMockChat({
+  port = 0,
+  answer = echo,
+}: {
+  port?: number;
+  answer?: Answer;
+} = {}) {
   const questions: ChatQuestion[] = [];
-  const chat = { answer, questions, url: '', stop: () => new Promise((stopped) => server.close(stopped)) };
+  const chat = {
+    answer,
+    questions,
+    url: '',
+    stop: () => new Promise((stopped) => server.close(stopped)),
+  };
   const server = createServer(async (request, response) => {
     const question = await readQuestion(request, response);
     questions.push(question);
@@ -33,7 +44,10 @@ export interface ChatQuestion {
   readonly wasAborted: boolean;
 }
 
-async function readQuestion(request: IncomingMessage, response: ServerResponse): Promise<ChatQuestion> {
+async function readQuestion(
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<ChatQuestion> {
   const body = Buffer.concat(await request.toArray()).toString();
   return {
     ...JSON.parse(body),
@@ -56,7 +70,10 @@ export async function sendAnswer(
     const message = { role: 'assistant', content: [...chunks].join('') };
     response.writeHead(200, { 'Content-Type': 'application/json' });
     response.end(
-      JSON.stringify({ object: 'chat.completion', choices: [{ index: 0, message, finish_reason: 'stop' }] }),
+      JSON.stringify({
+        object: 'chat.completion',
+        choices: [{ index: 0, message, finish_reason: 'stop' }],
+      }),
     );
     return;
   }
@@ -82,5 +99,7 @@ function echo(question: ChatQuestion, response: ServerResponse) {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const { url } = await startMockChat({ port: Number(process.env.PORT) || 8090 });
-  console.log(`The sample chat service runs at ${url}. Start the application with CHAT_HOST=${url}`);
+  console.log(
+    `The sample chat service runs at ${url}. Start the application with CHAT_HOST=${url}`,
+  );
 }

@@ -10,7 +10,10 @@ export function assetRoutes(database: Database) {
   routes.get('/content/content/post/:id/assets/:name', async (c) => {
     const { id, name } = c.req.param();
     const path = assetPath(id, name);
-    const file = database.selectFrom('files').where('path', '=', path).where('upload_key', 'is', null);
+    const file = database
+      .selectFrom('files')
+      .where('path', '=', path)
+      .where('upload_key', 'is', null);
     const found = await file.select(['type', 'size']).executeTakeFirst();
     if (!found) return c.json({ code: 404, message: '文件不存在' }, 404);
     const { type, size } = found;
@@ -24,16 +27,23 @@ export function assetRoutes(database: Database) {
     const range = parseRange(c.req.header('Range'), size);
     const { first, last } = range ?? { first: 0, last: size - 1 };
     if (first > last) return c.body(null, 416, { 'Content-Range': `bytes */${size}` });
-    return c.body(toReadableStream(readChunks(database, path, first, last + 1)), range ? 206 : 200, {
-      ...headers,
-      'Content-Length': String(last + 1 - first),
-      ...(range && { 'Content-Range': `bytes ${first}-${last}/${size}` }),
-    });
+    return c.body(
+      toReadableStream(readChunks(database, path, first, last + 1)),
+      range ? 206 : 200,
+      {
+        ...headers,
+        'Content-Length': String(last + 1 - first),
+        ...(range && { 'Content-Range': `bytes ${first}-${last}/${size}` }),
+      },
+    );
   });
   return routes;
 }
 
-/** Parses a range such as "bytes=100-199", "bytes=100-" or "bytes=-100", which means the last 100 bytes. */
+/**
+ * Parses a range such as "bytes=100-199", "bytes=100-" or "bytes=-100", which means the last 100
+ * bytes.
+ */
 function parseRange(header: string | undefined, size: number) {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!from && !to) return undefined;

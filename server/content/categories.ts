@@ -7,7 +7,12 @@ export const categoryNames = new Map(builtInBackendCategories.map(({ id, name })
 
 export function categoryRoutes({ auth }: Services) {
   const routes = new Hono();
-  const items = builtInBackendCategories.map(({ id, name }) => ({ id, name, sort_order: id, is_active: true }));
+  const items = builtInBackendCategories.map(({ id, name }) => ({
+    id,
+    name,
+    sort_order: id,
+    is_active: true,
+  }));
   routes.get('/categories', async (c) => {
     await auth.requireSession(c);
     return c.json({ items });

@@ -6,10 +6,15 @@ import { assetPath, fileUrl, pathOfUrl } from './file_references';
 import { readWholeFile, storeFile } from './file_storage';
 
 /**
- * Returns the URL of a small copy of the first image that the author uploaded, or an empty string. Lists of posts show no
- * others: external and embedded images can be of any size.
+ * Returns the URL of a small copy of the first image that the author uploaded, or an empty string.
+ * Lists of posts show no others: external and embedded images can be of any size.
  */
-export async function ensureCover(database: Database, userId: number, id: string, { blocks }: PostDocument) {
+export async function ensureCover(
+  database: Database,
+  userId: number,
+  id: string,
+  { blocks }: PostDocument,
+) {
   const files = database.selectFrom('files').where('user_id', '=', userId);
   const images = blocks.filter((block) => block.kind === 'image');
   const paths = images.map(({ url }) => pathOfUrl(url)).filter(Boolean);
@@ -22,8 +27,15 @@ export async function ensureCover(database: Database, userId: number, id: string
   const path = assetPath(id, `cover-${image.path.split('/').at(-1)}`);
   if (await files.where('path', '=', path).select('path').executeTakeFirst()) return fileUrl(path);
   try {
-    const bytes = await createCoverImage(() => readWholeFile(database, image.path, image.size), String(userId));
-    await storeFile(database, { path, document_id: id, user_id: userId, type: OUTPUT_IMAGE_TYPE }, bytes);
+    const bytes = await createCoverImage(
+      () => readWholeFile(database, image.path, image.size),
+      String(userId),
+    );
+    await storeFile(
+      database,
+      { path, document_id: id, user_id: userId, type: OUTPUT_IMAGE_TYPE },
+      bytes,
+    );
     return fileUrl(path);
   } catch (error) {
     log(`No cover for post ${id}: ${describeError(error)}`);

@@ -21,9 +21,13 @@ export function favoriteRoutes({ database, auth }: Services) {
       .where('user_id', '=', user.id)
       .select(({ fn }) => fn.countAll<number>().as('count'))
       .executeTakeFirstOrThrow();
-    if (count >= MAX_FAVORITES) throw new ApiError(400, `最多收藏 ${MAX_FAVORITES} 篇，请先取消一些`);
+    if (count >= MAX_FAVORITES) {
+      throw new ApiError(400, `最多收藏 ${MAX_FAVORITES} 篇，请先取消一些`);
+    }
     const sent = c.req.query('folder_id');
-    const folder = sent ? await requireFolder(database, user.id, sent) : await ensureDefaultFolder(database, user.id);
+    const folder = sent
+      ? await requireFolder(database, user.id, sent)
+      : await ensureDefaultFolder(database, user.id);
     await database
       .insertInto('favorites')
       .values({ folder_id: folder.id, post_id: postId, user_id: user.id, created_at: now() })

@@ -7,9 +7,21 @@ import { ApiError } from '../errors';
 import { hideFilesQuery } from './file_storage';
 
 /** Whether a user has a draft or post with this id: a post keeps that of its draft. */
-export async function ownsDocument(database: Pick<Database, 'selectFrom'>, userId: number, id: string) {
-  const draft = database.selectFrom('drafts').where('id', '=', id).where('user_id', '=', userId).select('id');
-  const post = database.selectFrom('posts').where('id', '=', id).where('author_id', '=', userId).select('id');
+export async function ownsDocument(
+  database: Pick<Database, 'selectFrom'>,
+  userId: number,
+  id: string,
+) {
+  const draft = database
+    .selectFrom('drafts')
+    .where('id', '=', id)
+    .where('user_id', '=', userId)
+    .select('id');
+  const post = database
+    .selectFrom('posts')
+    .where('id', '=', id)
+    .where('author_id', '=', userId)
+    .select('id');
   return !!(await draft.unionAll(post).executeTakeFirst());
 }
 
@@ -19,7 +31,8 @@ export const assetPath = (documentId: string, name: string = randomUUID()) =>
 
 const FILE_URL_PREFIX = '/files/content/';
 export const fileUrl = (path: string) => FILE_URL_PREFIX + path;
-export const pathOfUrl = (url: string) => (url.startsWith(FILE_URL_PREFIX) ? url.slice(FILE_URL_PREFIX.length) : '');
+export const pathOfUrl = (url: string) =>
+  url.startsWith(FILE_URL_PREFIX) ? url.slice(FILE_URL_PREFIX.length) : '';
 
 /** Rejects a text with deleted files, and lists them: its author may still have them. */
 export class MissingFilesError extends ApiError {
@@ -29,8 +42,8 @@ export class MissingFilesError extends ApiError {
 }
 
 /**
- * Updates the files that a draft or post shows. A file is kept as long as a draft or post of its owner shows it. Then it is
- * hidden, and its bytes are deleted soon after.
+ * Updates the files that a draft or post shows. A file is kept as long as a draft or post of its
+ * owner shows it. Then it is hidden, and its bytes are deleted soon after.
  */
 export async function updateFileReferences(
   trx: Transaction<Tables>,
@@ -44,7 +57,11 @@ export async function updateFileReferences(
   const missing = paths.filter((path) => !found.some((file) => file.path === path));
   if (missing.length) throw new MissingFilesError(missing.map(fileUrl));
 
-  const before = await trx.deleteFrom('shown_files').where('shown_by', '=', shownBy).returning('path').execute();
+  const before = await trx
+    .deleteFrom('shown_files')
+    .where('shown_by', '=', shownBy)
+    .returning('path')
+    .execute();
   const own = found.filter((file) => file.user_id === userId).map(({ path }) => path);
   if (own.length) {
     await trx
@@ -59,7 +76,11 @@ export async function updateFileReferences(
     .set({ until: 0 })
     .where('path', 'in', unused)
     .where(({ not, exists, selectFrom }) =>
-      not(exists(selectFrom('shown_files').whereRef('shown_files.path', '=', 'files.path').select('path'))),
+      not(
+        exists(
+          selectFrom('shown_files').whereRef('shown_files.path', '=', 'files.path').select('path'),
+        ),
+      ),
     )
     .execute();
 }

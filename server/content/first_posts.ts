@@ -24,7 +24,13 @@ export function publishFirstPosts(database: Database) {
     for (const [index, { id }] of articles.entries()) {
       const document = PostDocument.fromJson({ ...knowledgeArticleById(id) });
       const at = now() - (articles.length - index) * MINUTE;
-      await storePost(trx, database.kind, SYSTEM_USER, { id, categoryId, at }, serializeForStorage(id, document));
+      await storePost(
+        trx,
+        database.kind,
+        SYSTEM_USER,
+        { id, categoryId, at },
+        serializeForStorage(id, document),
+      );
     }
   });
 }

@@ -39,7 +39,9 @@ export function followRoutes({ database, auth }: Services) {
 
   async function countFollows(column: 'follower_id' | 'followed_id', userId: number) {
     const rows = database.selectFrom('follows').where(column, '=', userId);
-    return (await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()).rows;
+    return (
+      await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()
+    ).rows;
   }
 
   routes.get('/follow/check/:uid', async (c) => {
@@ -51,9 +53,15 @@ export function followRoutes({ database, auth }: Services) {
     const { id } = await requireActor(auth, c, 'followerId');
     const followed = parseId(c.req.param('uid'));
     if (followed === id) throw new ApiError(400, '不能关注自己');
-    const user = await database.selectFrom('users').where('id', '=', followed).select('id').executeTakeFirst();
+    const user = await database
+      .selectFrom('users')
+      .where('id', '=', followed)
+      .select('id')
+      .executeTakeFirst();
     if (!user) throw new ApiError(404, '用户不存在');
-    if ((await countFollows('follower_id', id)) >= MAX_FOLLOWED) throw new ApiError(400, `最多关注 ${MAX_FOLLOWED} 人`);
+    if ((await countFollows('follower_id', id)) >= MAX_FOLLOWED) {
+      throw new ApiError(400, `最多关注 ${MAX_FOLLOWED} 人`);
+    }
     await database
       .insertInto('follows')
       .values({ follower_id: id, followed_id: followed, created_at: now() })
@@ -73,6 +81,9 @@ export function followRoutes({ database, auth }: Services) {
 }
 
 export async function isFollowing(database: Database, follower: number, followed: number) {
-  const row = database.selectFrom('follows').where('follower_id', '=', follower).where('followed_id', '=', followed);
+  const row = database
+    .selectFrom('follows')
+    .where('follower_id', '=', follower)
+    .where('followed_id', '=', followed);
   return !!(await row.select('followed_id').executeTakeFirst());
 }

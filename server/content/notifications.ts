@@ -31,7 +31,9 @@ export function notificationRoutes({ database, auth }: Services) {
     const queries = (Object.keys(TITLES) as NotificationType[]).map((type) =>
       received.where('type', '=', type).execute(),
     );
-    const rows = (await Promise.all(queries)).flat().sort((a, b) => b.created_at - a.created_at || b.id - a.id);
+    const rows = (await Promise.all(queries))
+      .flat()
+      .sort((a, b) => b.created_at - a.created_at || b.id - a.id);
     const notifications = rows.map((row) => ({
       notificationId: String(row.id),
       type: row.type,
@@ -63,7 +65,12 @@ export function notificationRoutes({ database, auth }: Services) {
   });
 
   /** Notifies a user once of the same event. Callers check that it happened. */
-  async function notify(type: NotificationType, sender: number, recipient: number, postId?: string) {
+  async function notify(
+    type: NotificationType,
+    sender: number,
+    recipient: number,
+    postId?: string,
+  ) {
     if (recipient === sender) return false;
     await database
       .insertInto('notifications')
@@ -88,7 +95,10 @@ export function notificationRoutes({ database, auth }: Services) {
     const interactions = database
       .selectFrom(type === 'like' ? 'post_likes' : 'favorites')
       .where('post_id', '=', postId);
-    const interaction = await interactions.where('user_id', '=', sender.id).select('post_id').executeTakeFirst();
+    const interaction = await interactions
+      .where('user_id', '=', sender.id)
+      .select('post_id')
+      .executeTakeFirst();
     if (!interaction) return communityResponse(c, false);
     return communityResponse(c, await notify(type, sender.id, author_id, postId));
   });

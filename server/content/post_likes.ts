@@ -22,7 +22,11 @@ export function postLikeRoutes({ database, auth }: Services) {
   routes.delete('/posts/:id/like', async (c) => {
     const { user } = await auth.requireSession(c);
     const postId = c.req.param('id');
-    await database.deleteFrom('post_likes').where('post_id', '=', postId).where('user_id', '=', user.id).execute();
+    await database
+      .deleteFrom('post_likes')
+      .where('post_id', '=', postId)
+      .where('user_id', '=', user.id)
+      .execute();
     return c.json({ has_liked: false });
   });
 

@@ -24,8 +24,8 @@ export const parsePage = (c: Context): Page => ({
 });
 
 /**
- * Returns a page of posts, newest first. The next page begins after the last post of this one, even if others are published
- * or deleted in between.
+ * Returns a page of posts, newest first. The next page begins after the last post of this one, even
+ * if others are published or deleted in between.
  */
 export async function loadPostPage(
   database: Database,
@@ -37,7 +37,9 @@ export async function loadPostPage(
   let rows = database.selectFrom(listing.as('listed')).selectAll();
   if (time) {
     // The first condition is redundant, but SQLite can seek by one column only.
-    rows = rows.where('time', '<=', Number(time)).where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
+    rows = rows
+      .where('time', '<=', Number(time))
+      .where(sql<boolean>`(time, id) < (${Number(time)}, ${lastId})`);
   } else {
     rows = rows.offset(offset);
   }
@@ -68,10 +70,12 @@ export async function countPosts(database: Database, listing: Listing): Promise<
 }
 
 /**
- * Whether the time of a post has come, or had come when it was last changed: setting the clock back hides nothing. The plus
- * keeps SQLite from seeking by the current time, so that it seeks by the time at which a page begins.
+ * Whether the time of a post has come, or had come when it was last changed: setting the clock back
+ * hides nothing. The plus keeps SQLite from seeking by the current time, so that it seeks by the
+ * time at which a page begins.
  */
-export const isPublished = () => sql<boolean>`(+published_at <= ${now()} OR published_at <= posts.updated_at)`;
+export const isPublished = () =>
+  sql<boolean>`(+published_at <= ${now()} OR published_at <= posts.updated_at)`;
 
 export const publishedPosts = (database: Database) =>
   database.selectFrom('posts').where(isPublished()).select(['posts.id', 'published_at as time']);
@@ -89,14 +93,32 @@ const postsFor = (database: Database, reader: number) =>
   database
     .selectFrom('posts')
     .innerJoin('users', 'users.id', 'author_id')
-    .select(['posts.id', 'author_id', 'nickname', 'avatar', 'title', 'summary', 'cover', 'topics', 'category_id'])
+    .select([
+      'posts.id',
+      'author_id',
+      'nickname',
+      'avatar',
+      'title',
+      'summary',
+      'cover',
+      'topics',
+      'category_id',
+    ])
     .select(['views', 'version', 'published_at', 'posts.updated_at'])
     .select([
       sql<number>`(SELECT count(*) FROM post_likes WHERE post_id = posts.id)`.as('likes'),
-      sql<number>`(SELECT count(*) FROM comments WHERE post_id = posts.id AND deleted_at IS NULL)`.as('comments'),
-      sql<number>`(SELECT count(DISTINCT user_id) FROM favorites WHERE post_id = posts.id)`.as('favorites'),
-      sql`EXISTS (SELECT 1 FROM post_likes WHERE post_id = posts.id AND user_id = ${reader})`.as('has_liked'),
-      sql`EXISTS (SELECT 1 FROM favorites WHERE post_id = posts.id AND user_id = ${reader})`.as('is_favorited'),
+      sql<number>`(SELECT count(*) FROM comments WHERE post_id = posts.id AND deleted_at IS NULL)`.as(
+        'comments',
+      ),
+      sql<number>`(SELECT count(DISTINCT user_id) FROM favorites WHERE post_id = posts.id)`.as(
+        'favorites',
+      ),
+      sql`EXISTS (SELECT 1 FROM post_likes WHERE post_id = posts.id AND user_id = ${reader})`.as(
+        'has_liked',
+      ),
+      sql`EXISTS (SELECT 1 FROM favorites WHERE post_id = posts.id AND user_id = ${reader})`.as(
+        'is_favorited',
+      ),
     ]);
 
 type PostRow = Awaited<ReturnType<ReturnType<typeof postsFor>['execute']>>[number];

@@ -44,7 +44,9 @@ export async function parseDocument(body: JsonObject, userId: number): Promise<P
     if (firstLocal >= 0) throw new ApiError(400, `第 ${firstLocal + 1} 段的图片或音频还没有上传`);
     return document;
   } catch (error) {
-    throw error instanceof ApiError ? error : new ApiError(400, `文档格式不正确：${(error as Error).message}`);
+    throw error instanceof ApiError
+      ? error
+      : new ApiError(400, `文档格式不正确：${(error as Error).message}`);
   }
 }
 
@@ -64,8 +66,16 @@ export function requireNoError(error?: string) {
   if (error) throw new ApiError(400, error);
 }
 
-/** Publishes a validated draft of the author, or updates their post. A repeated request doesn't create a second one. */
-export async function publish(database: Database, author: Author, post: Publication, document: PostDocument) {
+/**
+ * Publishes a validated draft of the author, or updates their post. A repeated request doesn't
+ * create a second one.
+ */
+export async function publish(
+  database: Database,
+  author: Author,
+  post: Publication,
+  document: PostDocument,
+) {
   if (!(await ownsDocument(database, author.id, post.id))) throw new ApiError(404, '内容不存在');
   const cover = await ensureCover(database, author.id, post.id, document);
   await yieldToRequests(author.id);
@@ -82,14 +92,19 @@ export async function publish(database: Database, author: Author, post: Publicat
 }
 
 /** Deletes a draft, and the files that only it shows. Returns false if there is none. */
-export async function deleteDraft(trx: Transaction<Tables>, userId: number, id: string): Promise<boolean> {
+export async function deleteDraft(
+  trx: Transaction<Tables>,
+  userId: number,
+  id: string,
+): Promise<boolean> {
   const own = trx.deleteFrom('drafts').where('id', '=', id).where('user_id', '=', userId);
   if (!(await own.executeTakeFirst()).numDeletedRows) return false;
   await updateFileReferences(trx, userId, `draft ${id}`, []);
   return true;
 }
 
-const fileUrlsOf = ({ blocks }: PostDocument) => blocks.flatMap((block) => ('url' in block ? block.url : []));
+const fileUrlsOf = ({ blocks }: PostDocument) =>
+  blocks.flatMap((block) => ('url' in block ? block.url : []));
 
 /** Truncates a title for lists. Documents themselves don't limit its length. */
 export const truncateTitle = (title: string) => firstCharacters(title, MAX_TITLE_LENGTH);
@@ -125,7 +140,11 @@ export async function storePost(
   bigrams = bigramsOfPost(author, { words }),
 ) {
   const time = now();
-  const existing = await trx.selectFrom('posts').where('id', '=', id).selectAll().executeTakeFirst();
+  const existing = await trx
+    .selectFrom('posts')
+    .where('id', '=', id)
+    .selectAll()
+    .executeTakeFirst();
   const keepsPublishTime = existing && existing.published_at <= time && !at;
   const row = {
     ...text,
@@ -154,8 +173,10 @@ export async function storePost(
 }
 
 /** Returns what the search finds a post by: its text and the name of its author. */
-export const bigramsOfPost = ({ nickname }: Pick<Author, 'nickname'>, { words }: Pick<SerializedPost, 'words'>) =>
-  bigramsOf([nickname, ...words].join('\n'));
+export const bigramsOfPost = (
+  { nickname }: Pick<Author, 'nickname'>,
+  { words }: Pick<SerializedPost, 'words'>,
+) => bigramsOf([nickname, ...words].join('\n'));
 
 const textIn = (block: PostBlock) => plainText(block).trim();
 

@@ -10,12 +10,17 @@ import { indexPost } from './search_index';
 export async function reindexRenamedAuthors(database: Database, signal: AbortSignal) {
   const renamed = await database.selectFrom('renamed_users').selectAll().execute();
   for (const { user_id, renamed_at } of renamed) {
-    const posts = await database.selectFrom('posts').where('author_id', '=', user_id).select('id').execute();
+    const posts = await database
+      .selectFrom('posts')
+      .where('author_id', '=', user_id)
+      .select('id')
+      .execute();
     for (const { id } of posts) {
       if (signal.aborted) return;
       const start = performance.now();
       await reindexPost(database, user_id, id);
-      await pause(4 * (performance.now() - start)); // constant renaming takes at most a fifth of the processor
+      // Constant renaming takes at most a fifth of the processor.
+      await pause(4 * (performance.now() - start));
     }
     const done = database.deleteFrom('renamed_users').where('user_id', '=', user_id);
     await done.where('renamed_at', '=', renamed_at).execute();
@@ -42,7 +47,11 @@ export interface StoredPost {
   nickname: string | null;
 }
 
-export async function indexStoredPost(trx: Transaction<Tables>, kind: Database['kind'], post: StoredPost) {
+export async function indexStoredPost(
+  trx: Transaction<Tables>,
+  kind: Database['kind'],
+  post: StoredPost,
+) {
   const words = searchableTexts(PostDocument.fromStored(JSON.parse(post.content)));
   await indexPost(trx, kind, post.number, bigramsOfPost(post, { words }));
 }

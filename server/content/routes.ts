@@ -23,13 +23,19 @@ import { MAX_DOCUMENT_BYTES } from './route_helpers';
 import { uploadRoutes } from './uploads';
 
 // The files of this folder:
-// - Texts: `drafts.ts` stores them, `publish.ts` turns them into posts, `post_queries.ts` lists posts for readers.
-// - Images and recordings: `uploads.ts` receives them, `file_storage.ts` stores the bytes, `asset_routes.ts` serves them.
-//   `file_references.ts` records which text shows which file: unused ones are deleted. `cover.ts` creates images for lists.
-// - Search: `search_index.ts` writes and queries the index, `reindex.ts` updates it when an author is renamed.
+// - Texts: `drafts.ts` stores them, `publish.ts` turns them into posts, `post_queries.ts` lists
+//   posts for readers.
+// - Images and recordings: `uploads.ts` receives them, `file_storage.ts` stores the bytes,
+//   `asset_routes.ts` serves them. `file_references.ts` records which text shows which file: unused
+//   ones are deleted. `cover.ts` creates images for lists.
+// - Search: `search_index.ts` writes and queries the index, `reindex.ts` updates it when an author
+//   is renamed.
 // - Actions of readers on posts: a file for each, with its routes.
 
-/** Routes for posts and everything that belongs to them. Responses are plain JSON, and errors have the matching status. */
+/**
+ * Routes for posts and everything that belongs to them. Responses are plain JSON, and errors have
+ * the matching status.
+ */
 export function contentRoutes(services: Services) {
   const routes = new Hono();
   routes.use(compressJson);
@@ -42,7 +48,14 @@ export function contentRoutes(services: Services) {
   routes.use(limitBody(MAX_DOCUMENT_BYTES, '内容过长，请分成几篇'));
   routes.route('/', draftRoutes(services));
   routes.use(limitBody());
-  for (const routesOf of [postRoutes, categoryRoutes, commentRoutes, postLikeRoutes, favoriteRoutes, folderRoutes]) {
+  for (const routesOf of [
+    postRoutes,
+    categoryRoutes,
+    commentRoutes,
+    postLikeRoutes,
+    favoriteRoutes,
+    folderRoutes,
+  ]) {
     routes.route('/', routesOf(services));
   }
   routes.all('*', (c) => handleError(new ApiError(404, '暂不支持此操作'), c));
@@ -50,10 +63,14 @@ export function contentRoutes(services: Services) {
   return routes;
 }
 
-/** Serves published posts, drafts for their author, images and recordings, under the URLs of an asset host. */
+/**
+ * Serves published posts, drafts for their author, images and recordings, under the URLs of an
+ * asset host.
+ */
 export function contentFileRoutes({ database, auth }: Services) {
   const routes = new Hono();
-  // A long text and its compressed copy take memory, and two of the threads that also read files. Short ones are quick.
+  // A long text and its compressed copy take memory, and two of the threads that also read files.
+  // Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);
   routes.use('/content/content/:type/:id/*', (c, next) =>
     c.req.path.endsWith('/content.json') ? documentQueue.run(auth.clientOf(c), next) : next(),
@@ -74,7 +91,10 @@ export function contentFileRoutes({ database, auth }: Services) {
   routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
     const { user } = await auth.requireSession(c);
     const { id, type } = c.req.param();
-    const own = database.selectFrom('drafts').where('user_id', '=', user.id).where('type', 'in', typesOf(type));
+    const own = database
+      .selectFrom('drafts')
+      .where('user_id', '=', user.id)
+      .where('type', 'in', typesOf(type));
     const draft = await own.where('id', '=', id).select(contentBytes(database)).executeTakeFirst();
     if (!draft) throw new ApiError(404, '草稿不存在或已被删除');
     return send(c, draft.bytes);
@@ -84,9 +104,15 @@ export function contentFileRoutes({ database, auth }: Services) {
   return routes;
 }
 
-/** Selects a stored text as bytes. Converting it to a string would take fifty times as long, and block all requests. */
+/**
+ * Selects a stored text as bytes. Converting it to a string would take fifty times as long, and
+ * block all requests.
+ */
 const contentBytes = ({ kind }: Database) =>
-  (kind === 'sqlite' ? sql<Buffer>`CAST(content AS BLOB)` : sql<Buffer>`convert_to(content, 'UTF8')`).as('bytes');
+  (kind === 'sqlite'
+    ? sql<Buffer>`CAST(content AS BLOB)`
+    : sql<Buffer>`convert_to(content, 'UTF8')`
+  ).as('bytes');
 
 /** Returns the types of drafts in a URL: a post that is being published has a hidden draft. */
 const typesOf = (type: string) => (type === 'post' ? [type, PUBLISHING_DRAFT_TYPE] : [type]);

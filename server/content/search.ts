@@ -17,8 +17,11 @@ export function searchRoutes({ database, auth }: Services) {
     const found = await searchPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
-    // The search sorts by number, which a post gets when it is written; it may have been published much later.
-    const rows = shown.length ? await posts.orderBy('published_at', 'desc').orderBy('id', 'desc').execute() : [];
+    // The search sorts by number, which a post gets when it is written; it may have been published
+    // much later.
+    const rows = shown.length
+      ? await posts.orderBy('published_at', 'desc').orderBy('id', 'desc').execute()
+      : [];
     const ids = rows.map(({ id }) => id);
     // Counting all results would take longer than showing the first ones.
     const pagination = { currentPage: page, totalPages: Math.ceil(found.length / size) };

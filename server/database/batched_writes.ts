@@ -6,25 +6,45 @@ export const BATCH_SIZE = 100;
 
 type Condition = RawBuilder<boolean>;
 
-/** Deletes rows in small batches, so that other requests don't have to wait. `key` is a column in which they differ. */
+/**
+ * Deletes rows in small batches, so that other requests don't have to wait. `key` is a column in
+ * which they differ.
+ */
 export const deleteInBatches = (
   database: Database,
   table: string,
   key: string,
   condition: Condition,
   signal?: AbortSignal,
-) => runInBatches(database, sql`DELETE FROM ${sql.table(table)} WHERE ${batchOf(table, key, condition)}`, signal);
+) =>
+  runInBatches(
+    database,
+    sql`DELETE FROM ${sql.table(table)} WHERE ${batchOf(table, key, condition)}`,
+    signal,
+  );
 
 /** Updates rows with an `id` in the same way. The change must make `condition` false for them. */
-export const updateInBatches = (database: Database, table: string, condition: Condition, change: RawBuilder<unknown>) =>
-  runInBatches(database, sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${batchOf(table, 'id', condition)}`);
+export const updateInBatches = (
+  database: Database,
+  table: string,
+  condition: Condition,
+  change: RawBuilder<unknown>,
+) =>
+  runInBatches(
+    database,
+    sql`UPDATE ${sql.table(table)} SET ${change} WHERE ${batchOf(table, 'id', condition)}`,
+  );
 
 function batchOf(table: string, key: string, condition: Condition) {
   const id = sql.ref(key);
   return sql`${condition} AND ${id} IN (SELECT ${id} FROM ${sql.table(table)} WHERE ${condition} LIMIT ${BATCH_SIZE})`;
 }
 
-async function runInBatches(database: Database, statement: RawBuilder<unknown>, signal?: AbortSignal) {
+async function runInBatches(
+  database: Database,
+  statement: RawBuilder<unknown>,
+  signal?: AbortSignal,
+) {
   for (let done = BATCH_SIZE; done >= BATCH_SIZE && !signal?.aborted; await pause(1)) {
     const { numAffectedRows } = await statement.execute(database);
     done = Number(numAffectedRows);

@@ -13,19 +13,23 @@ test.each([
   ['has room', 300, 300, undefined],
   ['is nearly full', 100, 100, 507],
   ['has room only for root', 100, 9000, 507],
-])('accepts texts and files unless the disk is nearly full: it %s', async (_, bavail, bfree, code) => {
-  vi.spyOn(console, 'log').mockImplementation(() => {});
-  const database = await openTestDatabase();
-  vi.mocked(statfsSync).mockReturnValue({ bavail, bfree, bsize: 1_000_000 } as never);
-  const check = () => database.requireDiskSpace();
-  if (code) expect(check).toThrow(expect.objectContaining({ code }));
-  else check();
-  await database.destroy();
-});
+])(
+  'accepts texts and files unless the disk is nearly full: it %s',
+  async (_, bavail, bfree, code) => {
+    vi.spyOn(console, 'log').mockImplementation(() => {});
+    const database = await openTestDatabase();
+    vi.mocked(statfsSync).mockReturnValue({ bavail, bfree, bsize: 1_000_000 } as never);
+    const check = () => database.requireDiskSpace();
+    if (code) expect(check).toThrow(expect.objectContaining({ code }));
+    else check();
+    await database.destroy();
+  },
+);
 
 test('runs the transactions of a user one after another, also after one that failed, and reverts that', async () => {
   const database = await openTestDatabase();
-  const count = async () => (await database.selectFrom('captchas').select('id').execute()).map(({ id }) => id);
+  const count = async () =>
+    (await database.selectFrom('captchas').select('id').execute()).map(({ id }) => id);
   const add = (id: string) =>
     database.userTransaction(1, async (trx) => {
       const { length } = await trx.selectFrom('captchas').select('id').execute();

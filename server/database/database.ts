@@ -1,7 +1,14 @@
 import { statfsSync } from 'node:fs';
 import { Socket } from 'node:net';
 import type Sqlite from 'better-sqlite3';
-import { type Dialect, Kysely, PostgresDialect, SqliteDialect, sql, type Transaction } from 'kysely';
+import {
+  type Dialect,
+  Kysely,
+  PostgresDialect,
+  SqliteDialect,
+  sql,
+  type Transaction,
+} from 'kysely';
 import pg from 'pg';
 import { setDatabaseTime } from '../clock';
 import { ApiError, DISK_FULL_MESSAGE } from '../errors';
@@ -15,7 +22,10 @@ import type { Tables } from './tables';
 
 const MIN_FREE_BYTES = 200_000_000;
 
-/** The database of the server: a SQLite file, or a PostgreSQL database that several servers can share. */
+/**
+ * The database of the server: a SQLite file, or a PostgreSQL database that several servers can
+ * share.
+ */
 export class Database extends Kysely<Tables> {
   private readonly userLocks = new KeyedSemaphore(1);
 
@@ -29,8 +39,8 @@ export class Database extends Kysely<Tables> {
   }
 
   /**
-   * Throws if the disk is nearly full. The remaining space is reserved for the sessions of readers, which are renewed every
-   * two hours. PostgreSQL doesn't report the free space of its disk.
+   * Throws if the disk is nearly full. The remaining space is reserved for the sessions of readers,
+   * which are renewed every two hours. PostgreSQL doesn't report the free space of its disk.
    */
   requireDiskSpace() {
     if (!this.folder) return;
@@ -50,10 +60,15 @@ export class Database extends Kysely<Tables> {
     await this.checkpoints?.truncateLog();
   }
 
-  /** Sets `now()` by the clock of PostgreSQL. Call it regularly, since clocks are corrected while the server runs. */
+  /**
+   * Sets `now()` by the clock of PostgreSQL. Call it regularly, since clocks are corrected while
+   * the server runs.
+   */
   async syncClock() {
     if (this.kind === 'sqlite') return;
-    const query = sql<{ now: number }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
+    const query = sql<{
+      now: number;
+    }>`SELECT floor(extract(epoch FROM clock_timestamp()) * 1000)::bigint AS now`;
     setDatabaseTime((await query.execute(this)).rows[0].now);
   }
 
@@ -63,17 +78,23 @@ export class Database extends Kysely<Tables> {
   }
 
   /**
-   * Runs a transaction for a user. Transactions of the same user run one after another, so that a count taken at the start,
-   * such as that of their drafts, still holds at the end.
+   * Runs a transaction for a user. Transactions of the same user run one after another, so that a
+   * count taken at the start, such as that of their drafts, still holds at the end.
    */
   async userTransaction<Result>(
     userId: number,
     callback: (trx: Transaction<Tables>) => Promise<Result>,
   ): Promise<Result> {
-    const release = await this.userLocks.acquire(String(userId)); // waiting in the database would occupy a connection
+    // Waiting in the database would occupy a connection.
+    const release = await this.userLocks.acquire(String(userId));
     const result = this.transaction().execute(async (trx) => {
       if (this.kind === 'postgres') {
-        await trx.selectFrom('users').select('id').where('id', '=', userId).forNoKeyUpdate().execute();
+        await trx
+          .selectFrom('users')
+          .select('id')
+          .where('id', '=', userId)
+          .forNoKeyUpdate()
+          .execute();
       }
       return callback(trx);
     });
@@ -81,22 +102,30 @@ export class Database extends Kysely<Tables> {
   }
 }
 
-export const openDatabase = ({ dataFolder, databaseUrl }: Pick<Settings, 'dataFolder' | 'databaseUrl'>) =>
+export const openDatabase = ({
+  dataFolder,
+  databaseUrl,
+}: Pick<Settings, 'dataFolder' | 'databaseUrl'>) =>
   databaseUrl ? openPostgres(databaseUrl) : openSqlite(dataFolder);
 
 function openSqlite(folder: string): Database {
   const file = openSqliteFile(folder);
   cacheStatements(file);
   file.pragma('wal_autocheckpoint = 250000'); // only a fallback for the worker thread
-  return new Database(new SqliteDialect({ database: file }), 'sqlite', new Checkpoints(file.name), folder);
+  return new Database(
+    new SqliteDialect({ database: file }),
+    'sqlite',
+    new Checkpoints(file.name),
+    folder,
+  );
 }
 
 const MAX_CACHED_STATEMENTS = 1000; // statements with lists of values differ each time
 const MAX_CACHED_LENGTH = 5000; // longer ones contain such a list, and take much memory
 
 /**
- * Caches prepared statements, since preparing one takes longer than running it. Transactions lock the database when they
- * begin: they would fail later if another process had written in between.
+ * Caches prepared statements, since preparing one takes longer than running it. Transactions lock
+ * the database when they begin: they would fail later if another process had written in between.
  */
 function cacheStatements(file: Sqlite.Database) {
   const statements = new Map<string, Sqlite.Statement>();
@@ -121,7 +150,9 @@ async function openPostgres(url: string): Promise<Database> {
   try {
     await migratePostgres(url);
   } catch (error) {
-    throw new StartupError(`The database that DATABASE_URL names cannot be used: ${describeError(error)}`);
+    throw new StartupError(
+      `The database that DATABASE_URL names cannot be used: ${describeError(error)}`,
+    );
   }
   const pool = new pg.Pool({
     connectionString: url,
@@ -129,14 +160,18 @@ async function openPostgres(url: string): Promise<Database> {
     stream: createSocket,
   });
   pool.on('error', (error) => log(`Lost a database connection: ${describeError(error)}`));
-  // A query on a broken connection rejects by itself, but without this listener the process would exit.
+  // A query on a broken connection rejects by itself, but without this listener the process would
+  // exit.
   pool.on('connect', (client) => client.on('error', () => {}));
   const database = new Database(new PostgresDialect({ pool }), 'postgres');
   await database.syncClock();
   return database;
 }
 
-/** Connections to a database that disappears from the network would otherwise hang for a quarter of an hour. */
+/**
+ * Connections to a database that disappears from the network would otherwise hang for a quarter of
+ * an hour.
+ */
 function createSocket() {
   const socket = new Socket().setTimeout(INACTIVITY_TIMEOUT_MS);
   return socket.on('timeout', () => socket.destroy(new Error('The database does not respond')));

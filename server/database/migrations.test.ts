@@ -39,8 +39,9 @@ function createEarlyDatabase(dataFolder: string) {
     [2, null, null],
     [3, 2, null],
     [4, 1, 5],
-  ])
+  ]) {
     insert('comments', id, 'post', 1, parent, null, `${id}`, 1, deletedAt);
+  }
   insert('comment_likes', 2, 1, 1);
   file.pragma(`user_version = ${version}`);
   file.close();
@@ -53,7 +54,10 @@ test('upgrades an early database with its files, comments and search index', () 
   const rowsOf = (query: string) => file.prepare(query).raw().all();
   expect({
     files: rowsOf('SELECT path, size, until FROM files ORDER BY path'),
-    parts: rowsOf('SELECT path, number, length(bytes) FROM file_parts ORDER BY path, number').slice(0, 3),
+    parts: rowsOf('SELECT path, number, length(bytes) FROM file_parts ORDER BY path, number').slice(
+      0,
+      3,
+    ),
     shown: rowsOf('SELECT * FROM shown_files'),
     scores: rowsOf('SELECT id, heat FROM comments'),
     renamed: rowsOf('SELECT user_id FROM renamed_users'),

@@ -5,9 +5,10 @@ import { Client } from 'pg';
 type Migration = string | { sqlite: string; postgres: string };
 
 /**
- * Each entry runs once on every database, in this order. Add new ones at the end; never change a released one. `tables.ts`
- * describes their columns. Data of a user references them with ON DELETE CASCADE, so that it is deleted with the account,
- * and is also listed in `deletion.ts` if it can be thousands of rows.
+ * Each entry runs once on every database, in this order. Add new ones at the end; never change a
+ * released one. `tables.ts` describes their columns. Data of a user references them with ON DELETE
+ * CASCADE, so that it is deleted with the account, and is also listed in `deletion.ts` if it can be
+ * thousands of rows.
  */
 export const migrations: Migration[] = [
   `CREATE TABLE users (
@@ -302,10 +303,14 @@ export async function migratePostgres(url: string) {
     const version = rows[0]?.done ?? 0;
     if (version > migrations.length) throw new Error(NEWER_VERSION);
     for (const migration of migrations.slice(version)) {
-      await client.query(typeof migration === 'string' ? toPostgres(migration) : migration.postgres);
+      await client.query(
+        typeof migration === 'string' ? toPostgres(migration) : migration.postgres,
+      );
     }
     await client.query(toPostgres(OPTIONAL_TABLES));
-    await client.query(`DELETE FROM migrations; INSERT INTO migrations VALUES (${migrations.length}); COMMIT`);
+    await client.query(
+      `DELETE FROM migrations; INSERT INTO migrations VALUES (${migrations.length}); COMMIT`,
+    );
   } catch (error) {
     await client.query('ROLLBACK').catch(() => {}); // the first error explains more
     throw error;

@@ -5,7 +5,10 @@ import { describeError, log } from '../log';
 import { StartupError } from '../settings';
 import { migrateSqlite } from './migrations';
 
-/** Opens the database of a data folder, which only the user who runs the server can read. Throws if it is damaged. */
+/**
+ * Opens the database of a data folder, which only the user who runs the server can read. Throws if
+ * it is damaged.
+ */
 export function openSqliteFile(folder: string): Sqlite.Database {
   const path = join(folder, 'lumivar.db');
   requireSqlite();
@@ -24,7 +27,8 @@ export function openSqliteFile(folder: string): Sqlite.Database {
     return file;
   } catch (error) {
     const isDamaged =
-      error instanceof CorruptionError || /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string }).code ?? '');
+      error instanceof CorruptionError ||
+      /^SQLITE_(CORRUPT|NOTADB)/.test((error as { code?: string }).code ?? '');
     throw new StartupError(
       isDamaged
         ? `The database ${path} is damaged: ${describeError(error)}\nPut a backup in its place, as docs/operating.md says.`
@@ -33,12 +37,17 @@ export function openSqliteFile(folder: string): Sqlite.Database {
   }
 }
 
-/** Throws if the SQLite library is missing, or built for another version of Node.js or another system. */
+/**
+ * Throws if the SQLite library is missing, or built for another version of Node.js or another
+ * system.
+ */
 function requireSqlite() {
   try {
     new Sqlite(':memory:').close();
   } catch (error) {
-    throw new StartupError(`SQLite doesn't work here: ${describeError(error).split('\n')[0]}\nRun npm rebuild.`);
+    throw new StartupError(
+      `SQLite doesn't work here: ${describeError(error).split('\n')[0]}\nRun npm rebuild.`,
+    );
   }
 }
 
@@ -51,8 +60,8 @@ function restrictPermissions(path: string) {
 }
 
 /**
- * Throws if the file is damaged. One that wasn't closed properly may be a copy made while a server wrote to it, with old and
- * new pages side by side.
+ * Throws if the file is damaged. One that wasn't closed properly may be a copy made while a server
+ * wrote to it, with old and new pages side by side.
  */
 function requireIntact(file: Sqlite.Database, path: string, hasLog: boolean) {
   const result = String(file.pragma('quick_check(1)', { simple: true }));
@@ -61,7 +70,9 @@ function requireIntact(file: Sqlite.Database, path: string, hasLog: boolean) {
   if (!file.pragma('user_version', { simple: true })) {
     throw new CorruptionError(`it was copied without ${path}-wal and is empty`);
   }
-  log(`${path} comes without ${path}-wal. If it was copied from a running server, its latest changes are missing.`);
+  log(
+    `${path} comes without ${path}-wal. If it was copied from a running server, its latest changes are missing.`,
+  );
 }
 
 /** Marks the file as intact for the next start, unless another server still uses it. */

@@ -6,7 +6,10 @@ const MIN_BYTES = 1000;
 const MAX_SYNC_BYTES = 100_000;
 const gzipAsync = promisify<Buffer, Buffer>(gzip);
 
-/** Compresses JSON responses. Most are compressed synchronously, since a round trip to another thread takes longer. */
+/**
+ * Compresses JSON responses. Most are compressed synchronously, since a round trip to another
+ * thread takes longer.
+ */
 export const compressJson: MiddlewareHandler = async (c, next) => {
   await next();
   const { status, headers } = c.res;

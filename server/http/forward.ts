@@ -6,18 +6,29 @@ import { toReadableStream } from './readable_stream';
 import { remoteAddressOf } from './remote_address';
 
 /**
- * Headers of a response that apply to the whole site, and so aren't for another host to send. `Clear-Site-Data`, which many
- * send when a user signs out, would delete the charts that are stored in the browser.
+ * Headers of a response that apply to the whole site, and so aren't for another host to send.
+ * `Clear-Site-Data`, which many send when a user signs out, would delete the charts that are stored
+ * in the browser.
  */
-const SITE_HEADERS = ['set-cookie', 'clear-site-data', 'strict-transport-security', 'alt-svc', 'nel'];
+const SITE_HEADERS = [
+  'set-cookie',
+  'clear-site-data',
+  'strict-transport-security',
+  'alt-svc',
+  'nel',
+];
 
-/** Creates handlers that forward requests to other hosts, with the address of the client, by which they limit rates. */
+/**
+ * Creates handlers that forward requests to other hosts, with the address of the client, by which
+ * they limit rates.
+ */
 export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     try {
       const response = await proxy(host + path + new URL(c.req.url).search, {
         raw: c.req.raw,
-        redirect: 'manual', // redirects are for the browser to follow: this server may reach an internal network
+        // Redirects are for the browser to follow: this server may reach an internal network.
+        redirect: 'manual',
         headers: {
           ...c.req.header(),
           host: undefined,
@@ -28,7 +39,10 @@ export function createForwarder(behindProxy?: boolean) {
       for (const name of SITE_HEADERS) response.headers.delete(name);
       // A page or image that a user uploaded there must not run as part of the application.
       response.headers.set('content-security-policy', 'sandbox');
-      return new Response(response.body && toReadableStream(relayBody(c, host, response.body)), response);
+      return new Response(
+        response.body && toReadableStream(relayBody(c, host, response.body)),
+        response,
+      );
     } catch (error) {
       if (!c.req.raw.signal.aborted) log(`${host} does not respond: ${describeError(error)}`);
       return c.json({ code: 502, msg: '网络异常，请稍后重试' }, 502);
@@ -48,8 +62,8 @@ export function createForwarder(behindProxy?: boolean) {
   };
 
   /**
-   * Forwards feedback and reports, which are sent without a token. Their host may respond with a thank-you page, but the
-   * form expects a code for success.
+   * Forwards feedback and reports, which are sent without a token. Their host may respond with a
+   * thank-you page, but the form expects a code for success.
    */
   const feedback = (host: string) => async (c: Context) => {
     const response = await withoutPrefix(host)(c);
@@ -60,8 +74,15 @@ export function createForwarder(behindProxy?: boolean) {
   return { to, withoutPrefix, files, feedback };
 }
 
-/** Relays a response body. If it ends early, closes the connection to the client as well, and logs the reason. */
-async function* relayBody(c: Context<{ Bindings: HttpBindings }>, host: string, body: ReadableStream<Uint8Array>) {
+/**
+ * Relays a response body. If it ends early, closes the connection to the client as well, and logs
+ * the reason.
+ */
+async function* relayBody(
+  c: Context<{ Bindings: HttpBindings }>,
+  host: string,
+  body: ReadableStream<Uint8Array>,
+) {
   try {
     for await (const chunk of body) yield chunk as Uint8Array<ArrayBuffer>;
   } catch (error) {

@@ -12,11 +12,17 @@ const MAX_FORM_BYTES = 21 * 1024 * 1024;
 const TOO_LONG = '提交的内容过大';
 
 /**
- * Reads the text fields of a form, and passes its file to `onFile` while it arrives. Rejects with the first error: the form
- * is invalid or has no file, the connection is lost, or `onFile` rejects the file.
+ * Reads the text fields of a form, and passes its file to `onFile` while it arrives. Rejects with
+ * the first error: the form is invalid or has no file, the connection is lost, or `onFile` rejects
+ * the file.
  */
-export async function readMultipartForm(incoming: IncomingMessage, onFile: (file: Readable) => Promise<void>) {
-  if (Number(incoming.headers['content-length']) > MAX_FORM_BYTES) throw new ApiError(413, TOO_LONG);
+export async function readMultipartForm(
+  incoming: IncomingMessage,
+  onFile: (file: Readable) => Promise<void>,
+) {
+  if (Number(incoming.headers['content-length']) > MAX_FORM_BYTES) {
+    throw new ApiError(413, TOO_LONG);
+  }
   const fields: Record<string, string> = {};
   const form = createFormParser(incoming).on('field', (name, text: string) => {
     fields[name] = text;
@@ -27,15 +33,22 @@ export async function readMultipartForm(incoming: IncomingMessage, onFile: (file
     size += chunk.length;
     if (size > MAX_FORM_BYTES) form.destroy(new ApiError(413, TOO_LONG));
   });
-  /** A form that arrived completely and still ends early is invalid; otherwise the connection was lost. */
-  const errorFor = (error: Error) => (incoming.complete ? new ApiError(400, '请求格式不正确') : error);
+  /**
+   * A form that arrived completely and still ends early is invalid; otherwise the connection was
+   * lost.
+   */
+  const errorFor = (error: Error) =>
+    incoming.complete ? new ApiError(400, '请求格式不正确') : error;
   await new Promise<void>((resolve, reject) => {
     let file: Readable | undefined;
     form.on('file', (_name, stream) => {
       file = stream;
-      const streamErrors = new Set<Error>(); // of the stream itself, which `onFile` may pass on like its own
+      // Of the stream itself, which `onFile` may pass on like its own.
+      const streamErrors = new Set<Error>();
       stream.on('error', (error) => streamErrors.add(error));
-      onFile(stream).then(resolve, (error) => reject(streamErrors.has(error) ? errorFor(error) : error));
+      onFile(stream).then(resolve, (error) =>
+        reject(streamErrors.has(error) ? errorFor(error) : error),
+      );
     });
     const onEnd = () => {
       if (!file) reject(new ApiError(400, '没有收到文件'));
@@ -54,14 +67,21 @@ function createFormParser({ headers }: IncomingMessage) {
   try {
     // URL-encoded forms can't contain files, but could have millions of fields.
     if (!/^multipart\//i.test(headers['content-type'] ?? '')) throw new Error('no files');
-    return new Busboy({ headers: headers as BusboyHeaders, limits: { files: 1, fieldSize: 1000, parts: MAX_PARTS } });
+    return new Busboy({
+      headers: headers as BusboyHeaders,
+      limits: { files: 1, fieldSize: 1000, parts: MAX_PARTS },
+    });
   } catch {
     throw new ApiError(400, '请求格式不正确');
   }
 }
 
 /** Yields the chunks of a file. Throws if it has more than `maxBytes`. */
-export async function* limitBytes(maxBytes: number, chunks: AsyncIterable<Buffer>, message: string) {
+export async function* limitBytes(
+  maxBytes: number,
+  chunks: AsyncIterable<Buffer>,
+  message: string,
+) {
   let size = 0;
   for await (const chunk of chunks) {
     size += chunk.length;

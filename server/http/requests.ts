@@ -16,10 +16,14 @@ export function limitBody(maxSize = MAX_BODY_BYTES, message = '提交的内容�
       throw new ApiError(413, message);
     },
   });
-  return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next)); // checking for a body takes time
+  // Checking for a body takes time.
+  return (c, next) => (c.req.method === 'GET' ? next() : limit(c, next));
 }
 
-/** Parses the JSON body of a request, with at most `maxValues` values. Yields between the steps if it is long. */
+/**
+ * Parses the JSON body of a request, with at most `maxValues` values. Yields between the steps if
+ * it is long.
+ */
 export async function readBody(c: Context, maxValues?: number): Promise<JsonObject> {
   const bytes = await c.req.arrayBuffer();
   const pause = () => yieldToRequests(c.req.header('Authorization') ?? '', bytes.byteLength);
@@ -40,11 +44,16 @@ export function readString(body: JsonObject, key: string): string | undefined {
   throw new ApiError(400, `请求格式不正确：${key}`);
 }
 
-/** Whether a text has no visible characters. Some characters have no glyph, and one braille pattern has no dots. */
-export const isBlank = (text: string) => !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u.test(text);
+/**
+ * Whether a text has no visible characters. Some characters have no glyph, and one braille pattern
+ * has no dots.
+ */
+export const isBlank = (text: string) =>
+  !/[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u.test(text);
 
 /** Whether a text has more than `max` characters. Doesn't count them if it is far longer. */
-export const isLongerThan = (max: number, text: string) => text.length > 2 * max || [...text].length > max;
+export const isLongerThan = (max: number, text: string) =>
+  text.length > 2 * max || [...text].length > max;
 
 /** Returns the id in a URL, or one that doesn't exist if it is invalid. */
 export const parseId = (text = '') => (/^\d{1,15}$/.test(text) ? Number(text) : -1);

@@ -12,8 +12,11 @@ test.each([
 test.each([
   ['objects with different keys', (i: number) => `{"key${i}":0}`],
   ['numeric strings', (i: number) => `"${i}"`],
-])('rejects thousands of %s, which take seconds to parse, even after an escaped quote', (_, entryOf) => {
-  const jsonOf = (length: number) => `["\\"",${Array.from({ length }, (_, i) => entryOf(i))}]`;
-  expect(parseUntrustedJson(jsonOf(2000))).toHaveLength(2001);
-  expect(parseUntrustedJson(jsonOf(5000))).toBeUndefined();
-});
+])(
+  'rejects thousands of %s, which take seconds to parse, even after an escaped quote',
+  (_, entryOf) => {
+    const jsonOf = (length: number) => `["\\"",${Array.from({ length }, (_, i) => entryOf(i))}]`;
+    expect(parseUntrustedJson(jsonOf(2000))).toHaveLength(2001);
+    expect(parseUntrustedJson(jsonOf(5000))).toBeUndefined();
+  },
+);

@@ -2,10 +2,16 @@ const MAX_VALUES = 200_000;
 const MAX_CONTAINERS = 50_000;
 const MAX_DEPTH = 100;
 
-/** Objects share a shape up to their first differing key. Parsing the first object of a shape takes far longer. */
+/**
+ * Objects share a shape up to their first differing key. Parsing the first object of a shape takes
+ * far longer.
+ */
 const MAX_SHAPES = 3000;
 
-/** Numeric strings. Node.js versions before March 2026 take seconds to tell tens of thousands of them apart. */
+/**
+ * Numeric strings. Node.js versions before March 2026 take seconds to tell tens of thousands of
+ * them apart.
+ */
 const MAX_NUMERIC_STRINGS = 4000;
 const NUMBER = /^"(\d|\\u003\d){1,10}$/;
 
@@ -17,8 +23,12 @@ const WHITESPACE = [0x20, 0x0a, 0x0d, 0x09];
 const OPENING = [0x5b, 0x7b]; // [ {
 const CLOSING = [0x5d, 0x7d];
 
-/** Parses JSON. Returns undefined if it is invalid, or built to be slow to parse: it would block other requests. */
-export const parseUntrustedJson = (json: string) => (isCheapToParse(json) ? parseJson(json) : undefined);
+/**
+ * Parses JSON. Returns undefined if it is invalid, or built to be slow to parse: it would block
+ * other requests.
+ */
+export const parseUntrustedJson = (json: string) =>
+  isCheapToParse(json) ? parseJson(json) : undefined;
 
 /** Parses JSON that is known to be simple. Returns undefined if it is invalid. */
 export function parseJson(json: string): unknown {
@@ -65,5 +75,8 @@ function isKey(json: string, index: number): boolean {
   return json.charCodeAt(index) === COLON;
 }
 
-/** Removes null characters, which PostgreSQL can't store and no text needs. Backslash pairs before them belong to it. */
+/**
+ * Removes null characters, which PostgreSQL can't store and no text needs. Backslash pairs before
+ * them belong to it.
+ */
 const stripNullCharacters = (json: string) => json.replace(/(?<!\\)((?:\\\\)*)\\u0000/g, '$1');

@@ -1,5 +1,6 @@
-// An image can have hundreds of thousands of chunks, or a few text chunks that decompress to gigabytes. The image library
-// (`images.ts`) reads all of them with the header. So chunks are counted first, and text chunks removed.
+// An image can have hundreds of thousands of chunks, or a few text chunks that decompress to
+// gigabytes. The image library (`images.ts`) reads all of them with the header. So chunks are
+// counted first, and text chunks removed.
 
 /** Counts the chunks of an image, or the frames of a GIF, up to `max + 1`. */
 export function countChunks(image: Buffer, max: number): number {
@@ -32,7 +33,10 @@ function* gifChunks(gif: Buffer) {
 
 const WEBP_FRAME = Buffer.from('ANMF').readUInt32LE();
 
-/** Each chunk begins with its type and length, and is padded to an even number of bytes. Frames contain further chunks. */
+/**
+ * Each chunk begins with its type and length, and is padded to an even number of bytes. Frames
+ * contain further chunks.
+ */
 function* webpChunks(webp: Buffer) {
   for (let offset = 12; offset + 8 <= webp.length; ) {
     yield offset;
@@ -41,7 +45,9 @@ function* webpChunks(webp: Buffer) {
   }
 }
 
-/** Metadata, tables and scans. Within a scan, every second byte can begin a marker without a length. */
+/**
+ * Metadata, tables and scans. Within a scan, every second byte can begin a marker without a length.
+ */
 function* jpegChunks(jpeg: Buffer) {
   for (let offset = 2; offset + 4 <= jpeg.length; offset++) {
     if (jpeg[offset] !== 0xff) continue;
@@ -55,7 +61,11 @@ function* jpegChunks(jpeg: Buffer) {
 
 /** Yields only chunks before the pixels: the library reads no others. */
 function* pngChunks(png: Buffer) {
-  for (let offset = 8; offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT'; offset = chunkEnd(png, offset)) {
+  for (
+    let offset = 8;
+    offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT';
+    offset = chunkEnd(png, offset)
+  ) {
     yield offset;
   }
 }
@@ -63,16 +73,24 @@ function* pngChunks(png: Buffer) {
 const chunkType = (png: Buffer, offset: number) => png.toString('latin1', offset + 4, offset + 8);
 const chunkEnd = (png: Buffer, offset: number) => offset + 12 + png.readUInt32BE(offset);
 
-/** Whether a PNG is animated. Browsers show all of its frames, but the image library reads only the first one. */
+/**
+ * Whether a PNG is animated. Browsers show all of its frames, but the image library reads only the
+ * first one.
+ */
 export const isAnimatedPng = (image: Buffer) =>
   image[0] === 137 && [...pngChunks(image)].some((offset) => chunkType(image, offset) === 'acTL');
 
 const TEXT_CHUNKS = ['tEXt', 'zTXt', 'iTXt'];
 
-/** Removes the text chunks of a PNG, which don't affect its appearance. Its chunks must have been counted before. */
+/**
+ * Removes the text chunks of a PNG, which don't affect its appearance. Its chunks must have been
+ * counted before.
+ */
 export function stripTextChunks(image: Buffer): Buffer {
   if (image[0] !== 137) return image;
-  const texts = [...pngChunks(image)].filter((offset) => TEXT_CHUNKS.includes(chunkType(image, offset)));
+  const texts = [...pngChunks(image)].filter((offset) =>
+    TEXT_CHUNKS.includes(chunkType(image, offset)),
+  );
   if (!texts.length) return image;
   const starts = [0, ...texts.map((offset) => chunkEnd(image, offset))];
   return Buffer.concat(starts.map((start, index) => image.subarray(start, texts[index])));

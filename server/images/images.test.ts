@@ -2,7 +2,8 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { createAvatar, createCoverImage } from './images';
 
-const imageOf = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: 'red' } });
+const imageOf = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'red' } });
 
 test.each([
   ['a wide image', 960, 480, [480, 240]],

@@ -6,9 +6,13 @@ import { countChunks, isAnimatedPng, stripTextChunks } from './image_chunks';
 sharp.concurrency(1); // otherwise one image takes every processor
 // Formats that describe a drawing can take hours to render.
 sharp.block({ operation: ['VipsForeignLoad'] });
-sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((format) => `VipsForeignLoad${format}`) });
+sharp.unblock({
+  operation: ['Jpeg', 'Png', 'Webp', 'Nsgif'].map((format) => `VipsForeignLoad${format}`),
+});
 
-/** More than cameras and screens produce, and no more than a reader's device draws without freezing. */
+/**
+ * More than cameras and screens produce, and no more than a reader's device draws without freezing.
+ */
 const MAX_PIXELS = 40_000_000;
 
 /** For images that can't be read row by row: each pixel takes up to eight bytes of memory. */
@@ -16,7 +20,10 @@ const MAX_BUFFERED_PIXELS = 12_000_000;
 const MAX_FRAME_PIXELS = 4_000_000;
 const MAX_FRAMES = 500;
 
-/** An animated WebP has up to three chunks per frame. A JPEG has some dozens, and one per 64 kB of long metadata. */
+/**
+ * An animated WebP has up to three chunks per frame. A JPEG has some dozens, and one per 64 kB of
+ * long metadata.
+ */
 const MAX_CHUNKS = 3 * MAX_FRAMES + 100;
 
 const AVATAR_SIDE = 512;
@@ -46,7 +53,10 @@ export async function createAvatar(upload: Buffer, client: string): Promise<Buff
   return imageQueue.run(client, () => avatar.toBuffer().catch(rejectCorrupt));
 }
 
-/** Creates a small copy for lists, of at most 1000 pixels a side. The image is loaded only when it is next in the queue. */
+/**
+ * Creates a small copy for lists, of at most 1000 pixels a side. The image is loaded only when it
+ * is next in the queue.
+ */
 export function createCoverImage(read: () => Promise<Buffer>, client: string): Promise<Buffer> {
   return imageQueue.run(client, async () => {
     const { image, width: fullWidth, height } = await inspect(await read());
@@ -66,7 +76,12 @@ async function inspect(upload: Buffer) {
     throw new ApiError(400, `图片帧数或附加信息过多，动图最多 ${MAX_FRAMES} 帧`);
   }
   const image = stripTextChunks(upload);
-  const { autoOrient, pages: frames = 1, isProgressive, format } = await sharp(image).metadata().catch(rejectCorrupt);
+  const {
+    autoOrient,
+    pages: frames = 1,
+    isProgressive,
+    format,
+  } = await sharp(image).metadata().catch(rejectCorrupt);
   if (frames > MAX_FRAMES) throw new ApiError(400, `动图有 ${frames} 帧，最多 ${MAX_FRAMES} 帧`);
   const isStillGif = format === 'gif' && frames === 1;
   const maxPixels = isProgressive || isStillGif ? MAX_BUFFERED_PIXELS : MAX_PIXELS;
@@ -74,5 +89,7 @@ async function inspect(upload: Buffer) {
 }
 
 function validateResolution(width: number, height: number, maxPixels: number) {
-  if (width * height > maxPixels) throw new ApiError(400, `图片尺寸过大（${width}×${height}），请缩小后再上传`);
+  if (width * height > maxPixels) {
+    throw new ApiError(400, `图片尺寸过大（${width}×${height}），请缩小后再上传`);
+  }
 }

@@ -3,15 +3,18 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { acceptPendingConnections, FairQueue } from './fair_queue';
 import { networkOf } from './limits';
 
-/** Limits the concurrency for each key, such as a user or network. Tasks of one key never wait for those of another. */
+/**
+ * Limits the concurrency for each key, such as a user or network. Tasks of one key never wait for
+ * those of another.
+ */
 export class KeyedSemaphore {
   private readonly queues = new Map<string, FairQueue>();
 
   constructor(private readonly concurrency: number) {}
 
   /**
-   * Waits for a slot of a key, and returns the function that releases it; calling that twice is safe. Clients that wait for
-   * the same key take turns: `client` identifies them.
+   * Waits for a slot of a key, and returns the function that releases it; calling that twice is
+   * safe. Clients that wait for the same key take turns: `client` identifies them.
    */
   async acquire(key: string, client = ''): Promise<() => void> {
     const queue = this.queues.get(key) ?? new FairQueue(this.concurrency);
@@ -27,19 +30,23 @@ export class KeyedSemaphore {
   }
 }
 
-/** Less than the number of connections to PostgreSQL, so that one network never takes all of them. */
+/**
+ * Less than the number of connections to PostgreSQL, so that one network never takes all of them.
+ */
 const MAX_CONCURRENT = 8;
 
 /**
- * A request that only waits, for another host or a slow client, releases its slot: when the server has been idle for
- * `MAX_IDLE_MS` since it began, or on a busy server after `MAX_SLOT_MS` at the latest.
+ * A request that only waits, for another host or a slow client, releases its slot: when the server
+ * has been idle for `MAX_IDLE_MS` since it began, or on a busy server after `MAX_SLOT_MS` at the
+ * latest.
  */
 const MAX_IDLE_MS = 30;
 const MAX_SLOT_MS = 1000;
 
 /**
- * Limits the concurrent requests of each network, and starts them one by one: a client that sends thousands waits for its
- * own requests, and delays no other network. The clients of a network take turns.
+ * Limits the concurrent requests of each network, and starts them one by one: a client that sends
+ * thousands waits for its own requests, and delays no other network. The clients of a network take
+ * turns.
  */
 export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHandler {
   const running = new KeyedSemaphore(MAX_CONCURRENT);
@@ -49,7 +56,8 @@ export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHa
     const network = networkOf(client);
     const release = await running.acquire(network, client);
     const releaseStart = await starting.acquire(network, client);
-    await acceptPendingConnections().then(releaseStart); // so that requests of other networks don't wait for this one
+    // So that requests of other networks don't wait for this one.
+    await acceptPendingConnections().then(releaseStart);
     const utilization = performance.eventLoopUtilization();
     const start = performance.now();
     const timer = setInterval(() => {

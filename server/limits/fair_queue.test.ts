@@ -17,9 +17,13 @@ test('runs a limited number of tasks at a time, one client after the other, and 
   const run = (name: string) =>
     queue.run(name[0], () => {
       started.push(name);
-      return new Promise<void>((resolve, reject) => end.set(name, (error) => (error ? reject(error) : resolve())));
+      return new Promise<void>((resolve, reject) =>
+        end.set(name, (error) => (error ? reject(error) : resolve())),
+      );
     });
-  const results = ['a1', 'a2', 'a3', 'a4', 'b1', 'b2'].map((name) => run(name).then(() => name, String));
+  const results = ['a1', 'a2', 'a3', 'a4', 'b1', 'b2'].map((name) =>
+    run(name).then(() => name, String),
+  );
   await settle();
   expect([started, queue.pendingCount('a'), queue.pendingCount('b')]).toEqual([['a1', 'a2'], 2, 2]);
   end.get('a2')!(new Error('failed'));

@@ -1,6 +1,9 @@
 import { setImmediate as nextRound } from 'node:timers/promises';
 
-/** On a busy server new connections never stop arriving, and all tasks of a queue would wait for them for seconds. */
+/**
+ * On a busy server new connections never stop arriving, and all tasks of a queue would wait for
+ * them for seconds.
+ */
 const MAX_ROUNDS = 20;
 let connections = 0;
 
@@ -8,9 +11,9 @@ let connections = 0;
 export const countNewConnection = () => void connections++;
 
 /**
- * Waits until the pending connections are accepted. Node accepts one in each round of its event loop, the oldest first, so a
- * client that opens a thousand at once would delay later ones by a thousand tasks. Returns after `MAX_ROUNDS`, so that an
- * endless flood doesn't stop the work.
+ * Waits until the pending connections are accepted. Node accepts one in each round of its event
+ * loop, the oldest first, so a client that opens a thousand at once would delay later ones by a
+ * thousand tasks. Returns after `MAX_ROUNDS`, so that an endless flood doesn't stop the work.
  */
 export async function acceptPendingConnections() {
   let before = -1;
@@ -20,12 +23,18 @@ export async function acceptPendingConnections() {
   }
 }
 
-/** A queue that runs a limited number of tasks at a time. Waiting clients take turns, however many tasks each of them has. */
+/**
+ * A queue that runs a limited number of tasks at a time. Waiting clients take turns, however many
+ * tasks each of them has.
+ */
 export class FairQueue {
   private running = 0;
   private readonly pending = new Map<string, (() => void)[]>();
 
-  /** `pause` runs between two tasks. The default suits long tasks: it accepts all pending connections. */
+  /**
+   * `pause` runs between two tasks. The default suits long tasks: it accepts all pending
+   * connections.
+   */
   constructor(
     private readonly concurrency: number,
     private readonly pause: () => Promise<unknown> = acceptPendingConnections,
@@ -73,7 +82,10 @@ export class FairQueue {
   }
 }
 
-/** Connections are accepted between two rounds of the event loop, and the first round may end right after the task. */
+/**
+ * Connections are accepted between two rounds of the event loop, and the first round may end right
+ * after the task.
+ */
 const longTextQueue = new FairQueue(1, () => nextRound().then(acceptPendingConnections));
 
 /** In bytes or characters. Shorter texts are processed quickly, without yielding. */

@@ -2,13 +2,17 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Server, Socket } from 'node:net';
 import type { HttpBindings } from '@hono/node-server';
 
-// Node reads up to two megabytes from one connection before it turns to the next: tens of thousands of requests or body
-// chunks, which would delay other clients for seconds. Connections that send so many are closed.
+// Node reads up to two megabytes from one connection before it turns to the next: tens of thousands
+// of requests or body chunks, which would delay other clients for seconds. Connections that send so
+// many are closed.
 
 /** Browsers send the next request on a connection after the response to the last one. */
 const MAX_PIPELINED_REQUESTS = 100;
 
-/** Chunked bodies are allowed, but not thousands of tiny chunks. Node.js 26.14 and later merge these, harmlessly. */
+/**
+ * Chunked bodies are allowed, but not thousands of tiny chunks. Node.js 26.14 and later merge
+ * these, harmlessly.
+ */
 const MANY_CHUNKS = 5000;
 const MIN_AVERAGE_BYTES = 100;
 
@@ -16,8 +20,8 @@ const lastResponse = new WeakMap<Socket, ServerResponse>();
 const pipelinedRequests = new WeakMap<Socket, number>();
 
 /**
- * Waits until the previous request on the connection is answered. Await it for each request as it arrives: a client that
- * reads no responses could otherwise fill the memory with thousands.
+ * Waits until the previous request on the connection is answered. Await it for each request as it
+ * arrives: a client that reads no responses could otherwise fill the memory with thousands.
  */
 export async function waitForPreviousResponse({ incoming, outgoing }: HttpBindings) {
   const { socket, headers } = incoming;
@@ -44,10 +48,16 @@ function limitTinyChunks(incoming: IncomingMessage) {
   };
 }
 
-/** Unsent data is buffered in memory: a client that requests a thousand long texts and never reads could exhaust it. */
+/**
+ * Unsent data is buffered in memory: a client that requests a thousand long texts and never reads
+ * could exhaust it.
+ */
 const MAX_UNSENT_BYTES = 200_000_000;
 
-/** Checks the amount of unsent data every second, and closes the connections with the most while it exceeds the limit. */
+/**
+ * Checks the amount of unsent data every second, and closes the connections with the most while it
+ * exceeds the limit.
+ */
 export function dropSlowReaders(server: Server) {
   const sockets = new Set<Socket>();
   server.on('connection', (socket) => {

@@ -23,9 +23,15 @@ test('counts for all servers, even if their clocks differ by some seconds, but n
   const [ahead, behind, hoursAhead] = [30_000, 0, 3 * 3_600_000].map(serverWithClock);
   const comment = (server: RateLimiter, user = 1) => server.tryConsume('comment', { user });
   for (let i = 0; i < 5; i++) expect(await comment(ahead)).toBe(true);
-  expect([await comment(behind), await behind.remaining('comment', { user: 1 })]).toEqual([false, 0]);
+  expect([await comment(behind), await behind.remaining('comment', { user: 1 })]).toEqual([
+    false,
+    0,
+  ]);
   for (let i = 0; i < 5; i++) await comment(hoursAhead, 2);
-  expect([await behind.remaining('comment', { user: 2 }), await comment(behind, 2)]).toEqual([5, true]);
+  expect([await behind.remaining('comment', { user: 2 }), await comment(behind, 2)]).toEqual([
+    5,
+    true,
+  ]);
   now += 90_000;
   expect(await comment(behind)).toBe(true);
 });
@@ -35,12 +41,20 @@ test('refunds attempts that succeed, and counts those that fail, once any of the
   const rateLimiter = new RateLimiter(database, () => 0);
   const subject = { user: 1, client: '2001:db8:7:1::1' };
   const left = () =>
-    Promise.all((['tryPassword', 'tryAccount'] as const).map((action) => rateLimiter.remaining(action, subject)));
+    Promise.all(
+      (['tryPassword', 'tryAccount'] as const).map((action) =>
+        rateLimiter.remaining(action, subject),
+      ),
+    );
   const attempt = (outcome: Promise<void>) =>
-    rateLimiter.limitFailures(['tryAccount', 'tryPassword'], subject, () => outcome).catch(({ message }) => message);
+    rateLimiter
+      .limitFailures(['tryAccount', 'tryPassword'], subject, () => outcome)
+      .catch(({ message }) => message);
   await attempt(Promise.resolve());
   expect(await left()).toEqual([10, 300]);
-  for (let i = 0; i < 10; i++) expect(await attempt(Promise.reject(new Error('wrong')))).toBe('wrong');
+  for (let i = 0; i < 10; i++) {
+    expect(await attempt(Promise.reject(new Error('wrong')))).toBe('wrong');
+  }
   expect(await attempt(Promise.resolve())).toContain('过于频繁');
   expect(await left()).toEqual([0, 290]);
   await rateLimiter.refund('tryPassword', subject, 99);

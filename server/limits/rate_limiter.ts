@@ -3,13 +3,22 @@ import { sql } from 'kysely';
 import { now } from '../clock';
 import type { Database } from '../database/database';
 import { ApiError } from '../errors';
-import { CLOCK_SKEW_MS, type LimitedAction, networkOf, RATE_LIMITS, type RateLimitSubject } from './limits';
+import {
+  CLOCK_SKEW_MS,
+  type LimitedAction,
+  networkOf,
+  RATE_LIMITS,
+  type RateLimitSubject,
+} from './limits';
 
 const PER_USER_ACTIONS = (Object.keys(RATE_LIMITS) as LimitedAction[]).filter(
   (action) => RATE_LIMITS[action].by.join() === 'user',
 );
 
-/** Counts actions in the database, which all servers share. A count restarts when its time window is over. */
+/**
+ * Counts actions in the database, which all servers share. A count restarts when its time window is
+ * over.
+ */
 export class RateLimiter {
   constructor(
     private readonly database: Database,
@@ -17,7 +26,12 @@ export class RateLimiter {
   ) {}
 
   /** Counts an action. Throws if it exceeds the limit. */
-  async consume(action: LimitedAction, subject: RateLimitSubject, amount = 1, max: number = RATE_LIMITS[action].max) {
+  async consume(
+    action: LimitedAction,
+    subject: RateLimitSubject,
+    amount = 1,
+    max: number = RATE_LIMITS[action].max,
+  ) {
     if (await this.tryConsume(action, subject, amount, max)) return;
     const [code, message] = RATE_LIMITS[action].error;
     throw new ApiError(code, message);
@@ -50,9 +64,9 @@ export class RateLimiter {
   }
 
   /**
-   * Runs an attempt that counts only if it fails, such as a sign-in. It is counted before it begins and refunded when it
-   * succeeds, so that concurrent attempts get no further than consecutive ones. If one of several limits is exceeded, none
-   * of them counts.
+   * Runs an attempt that counts only if it fails, such as a sign-in. It is counted before it begins
+   * and refunded when it succeeds, so that concurrent attempts get no further than consecutive
+   * ones. If one of several limits is exceeded, none of them counts.
    */
   async limitFailures<Result>(
     actions: LimitedAction[],
@@ -96,18 +110,25 @@ export class RateLimiter {
   /** Copies the counts of one user to another, except where those of the other are higher. */
   async copyCounts(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
     for (const action of PER_USER_ACTIONS) {
-      const counted = this.database.selectFrom('counts').where('key', '=', keyOf(action, { user: from }));
+      const counted = this.database
+        .selectFrom('counts')
+        .where('key', '=', keyOf(action, { user: from }));
       const row = await counted.select(['count', 'until']).executeTakeFirst();
       if (!row) continue;
       await this.database
         .insertInto('counts')
         .values({ ...row, key: keyOf(action, { user: to }) })
-        .onConflict((conflict) => conflict.column('key').doUpdateSet(row).where('counts.count', '<', row.count))
+        .onConflict((conflict) =>
+          conflict.column('key').doUpdateSet(row).where('counts.count', '<', row.count),
+        )
         .execute();
     }
   }
 
-  /** Whether the time window of a count is over, or ends further ahead than possible: then the clock was wrong. */
+  /**
+   * Whether the time window of a count is over, or ends further ahead than possible: then the clock
+   * was wrong.
+   */
   private isExpired(action: LimitedAction) {
     const time = this.clock();
     return sql<boolean>`(counts.until <= ${time} OR counts.until > ${time + RATE_LIMITS[action].windowMs + CLOCK_SKEW_MS})`;

@@ -16,7 +16,8 @@ rejectUnsoundQueries();
 export const ISO_TIME = /^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/;
 
 /** Opens an empty SQLite database without a server. */
-export const openTestDatabase = () => openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
+export const openTestDatabase = () =>
+  openDatabase({ dataFolder: mkdtempSync(join(tmpdir(), 'lumivar-')) });
 
 /** Creates a database on the server that a PostgreSQL URL names. */
 export async function createPostgresDatabase(url?: string): Promise<string | undefined> {
@@ -40,7 +41,13 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
   );
 
   /** Sends a request. `client` is the address that a reverse proxy would report. */
-  async function request(method: string, path: string, body?: unknown, token?: string, client = '192.0.2.1') {
+  async function request(
+    method: string,
+    path: string,
+    body?: unknown,
+    token?: string,
+    client = '192.0.2.1',
+  ) {
     const isForm = body instanceof FormData;
     const response = await fetch(`${server.url}/api${path}`, {
       method,
@@ -54,7 +61,8 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
     return response.json();
   }
 
-  const codeFor = (phone: string) => output.findLast((line) => line.includes(phone))?.slice(-6) ?? '';
+  const codeFor = (phone: string) =>
+    output.findLast((line) => line.includes(phone))?.slice(-6) ?? '';
 
   return {
     url: server.url,
@@ -66,7 +74,13 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
     codeFor,
     async signIn(phone: string) {
       await request('POST', '/user/login', { login_type: 'sms-code', phone });
-      return (await request('POST', '/user/login', { login_type: 'sms-code', phone, code: codeFor(phone) })).data;
+      return (
+        await request('POST', '/user/login', {
+          login_type: 'sms-code',
+          phone,
+          code: codeFor(phone),
+        })
+      ).data;
     },
     async stop() {
       await server.stop();

@@ -10,10 +10,17 @@ interface Credentials {
   password?: string;
 }
 
-/** Requests for login, passwords, SMS codes and captchas. `app/shell/session_flow.ts` manages the session. */
+/**
+ * Requests for login, passwords, SMS codes and captchas. `app/shell/session_flow.ts` manages the
+ * session.
+ */
 export const AuthService = {
   /** Signs in and stores the tokens of the new session. */
-  async login(type: 'sms-code' | 'password' | 'wechat', phone: string, { code, password }: Credentials = {}) {
+  async login(
+    type: 'sms-code' | 'password' | 'wechat',
+    phone: string,
+    { code, password }: Credentials = {},
+  ) {
     const credentials = {
       login_type: type,
       phone: phone || undefined,
@@ -21,7 +28,11 @@ export const AuthService = {
       password,
     };
     const rawResponse = await withIdempotencyKey((attempt) =>
-      fetchRawResponse('POST', '/user/login', { body: { ...credentials, attempt }, omitAuth: true, retryable: true }),
+      fetchRawResponse('POST', '/user/login', {
+        body: { ...credentials, attempt },
+        omitAuth: true,
+        retryable: true,
+      }),
     );
     const response = parseEnvelope(rawResponse, requireObject, '登录');
     await saveTokens(response.data ?? {});
@@ -40,7 +51,9 @@ export const AuthService = {
   },
 
   async setPassword(phone: string, newPassword: string, confirmPassword: string) {
-    if (!phone || !newPassword || !confirmPassword) throw new ApiException(400, '手机号、新密码与确认密码均为必填');
+    if (!phone || !newPassword || !confirmPassword) {
+      throw new ApiException(400, '手机号、新密码与确认密码均为必填');
+    }
     if (newPassword !== confirmPassword) throw new ApiException(400, '两次输入的密码不一致');
     return post('设置密码', '/user/password/set', {
       body: { phone, new_password: newPassword, confirm_password: confirmPassword },
@@ -49,7 +62,11 @@ export const AuthService = {
 
   changePassword: (oldPassword: string, newPassword: string, confirmPassword: string) =>
     post('修改密码', '/user/password/reset', {
-      body: { old_password: oldPassword, new_password: newPassword, confirm_password: confirmPassword },
+      body: {
+        old_password: oldPassword,
+        new_password: newPassword,
+        confirm_password: confirmPassword,
+      },
     }),
 
   sendForgotPasswordCode: (phone: string, captchaId: string, captchaCode: string) =>
@@ -58,17 +75,31 @@ export const AuthService = {
       omitAuth: true,
     }),
 
-  async resetForgottenPassword(phone: string, smsCode: string, newPassword: string, confirmPassword: string) {
+  async resetForgottenPassword(
+    phone: string,
+    smsCode: string,
+    newPassword: string,
+    confirmPassword: string,
+  ) {
     if (!phone) throw new ApiException(400, '未能获取到手机号');
-    if (!smsCode || !newPassword || !confirmPassword) throw new ApiException(400, '短信验证码与新密码均为必填');
-    const body = { phone, sms_code: smsCode, new_password: newPassword, confirm_password: confirmPassword };
+    if (!smsCode || !newPassword || !confirmPassword) {
+      throw new ApiException(400, '短信验证码与新密码均为必填');
+    }
+    const body = {
+      phone,
+      sms_code: smsCode,
+      new_password: newPassword,
+      confirm_password: confirmPassword,
+    };
     return withIdempotencyKey((attempt) =>
       post('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }),
     );
   },
 
   sendPhoneRebindOriginCode: (originPhone: string) =>
-    post('发送原机验证码', '/user/phone/rebind/send-origin-code', { body: { origin_phone: originPhone } }),
+    post('发送原机验证码', '/user/phone/rebind/send-origin-code', {
+      body: { origin_phone: originPhone },
+    }),
 
   sendPhoneRebindTargetCode: (originPhone: string, originCode: string, targetPhone: string) =>
     post('发送目标验证码', '/user/phone/rebind/send-target-code', {
@@ -86,10 +117,12 @@ export const AuthService = {
 let idempotencyKey = '';
 
 /**
- * Submits an SMS code, which is valid only once. The random key stays the same until a response arrives, so that the
- * server accepts the code again if its response was lost.
+ * Submits an SMS code, which is valid only once. The random key stays the same until a response
+ * arrives, so that the server accepts the code again if its response was lost.
  */
-export async function withIdempotencyKey<Result>(send: (attempt: string) => Promise<Result>): Promise<Result> {
+export async function withIdempotencyKey<Result>(
+  send: (attempt: string) => Promise<Result>,
+): Promise<Result> {
   idempotencyKey ||= randomId();
   const response = await send(idempotencyKey);
   idempotencyKey = '';
@@ -109,6 +142,9 @@ async function saveTokens(data: JsonObject) {
   const source = !data.access_token && data.token ? requireObject(data.token) : data;
   const { access_token: accessToken, refresh_token: refreshToken } = source;
   if (typeof accessToken !== 'string' || !accessToken) return;
-  if (typeof refreshToken === 'string' && refreshToken) await TokenStorage.saveTokens(accessToken, refreshToken);
-  else await TokenStorage.saveAccessToken(accessToken);
+  if (typeof refreshToken === 'string' && refreshToken) {
+    await TokenStorage.saveTokens(accessToken, refreshToken);
+  } else {
+    await TokenStorage.saveAccessToken(accessToken);
+  }
 }

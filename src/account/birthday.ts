@@ -1,8 +1,8 @@
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 
 /**
- * Returns undefined unless the stored text is a complete date. Ignores its time zone: some back ends add one to the clock
- * time that they received.
+ * Returns undefined unless the stored text is a complete date. Ignores its time zone: some back
+ * ends add one to the clock time that they received.
  */
 export function parseBirthday(stored = ''): LocalDateTime | undefined {
   const text = stored.replaceAll('/', '-').replace(/(Z|[+-]\d\d:?\d\d)$/, '');

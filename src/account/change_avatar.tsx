@@ -1,5 +1,10 @@
 import { useEffect, useState } from 'react';
-import ReactCrop, { centerCrop, convertToPixelCrop, makeAspectCrop, type PercentCrop } from 'react-image-crop';
+import ReactCrop, {
+  centerCrop,
+  convertToPixelCrop,
+  makeAspectCrop,
+  type PercentCrop,
+} from 'react-image-crop';
 import 'react-image-crop/dist/ReactCrop.css';
 import { errorText } from '../app/net/error_text';
 import { UserService } from '../app/net/user_service';
@@ -17,7 +22,10 @@ import styles from './change_avatar.module.css';
 
 const MAX_SIDE = 2048;
 
-/** Lets the user crop an image and uploads it. Animated images that the back end accepts are uploaded unchanged. */
+/**
+ * Lets the user crop an image and uploads it. Animated images that the back end accepts are
+ * uploaded unchanged.
+ */
 export async function changeAvatar(file: File) {
   if (isCanvasReadbackBlocked()) {
     await uploadAvatar(file, file.name);
@@ -47,7 +55,10 @@ async function loadAvatarRules(): Promise<AvatarRules> {
   return avatarRules(response?.data);
 }
 
-/** Returns the image upright and at most `MAX_SIDE` large, or undefined if the browser can't read it. */
+/**
+ * Returns the image upright and at most `MAX_SIDE` large, or undefined if the browser can't read
+ * it.
+ */
 async function decodeImage(file: File): Promise<HTMLCanvasElement | undefined> {
   const bitmap = await createImageBitmap(file).catch(() => undefined);
   if (!bitmap) return undefined;
@@ -152,7 +163,11 @@ function CropView({ image, rules }: { image: HTMLCanvasElement; rules: AvatarRul
           disabled={busy}
           ariaLabels={LABELS}
         >
-          <img src={source} alt="头像原图" style={{ width: `min(100cqw, ${(width / height) * 100}cqh)` }} />
+          <img
+            src={source}
+            alt="头像原图"
+            style={{ width: `min(100cqw, ${(width / height) * 100}cqh)` }}
+          />
         </ReactCrop>
       </div>
     </Page>

@@ -15,9 +15,12 @@ import { CredentialForm } from './credential_form';
 import { PhoneField, ReadOnlyPhoneField, SmsCodeField } from './form_fields';
 import { SendCodeButton, SmsCodeRequest } from './sms_code_request';
 
-const lengthError = (text: string, length: number, error: string) => (text.length === length ? '' : error);
+const lengthError = (text: string, length: number, error: string) =>
+  text.length === length ? '' : error;
 
-/** Changes the phone number of an account: verifies the old number by SMS code, then the new one. */
+/**
+ * Changes the phone number of an account: verifies the old number by SMS code, then the new one.
+ */
 class ChangePhoneState {
   readonly life = new Lifetime();
   readonly form = new CredentialForm(this.life);
@@ -29,7 +32,9 @@ class ChangePhoneState {
   }
 
   async sendOriginCode() {
-    if (this.originPhone.length !== 11) return ToastService.error('当前账户未设置有效手机号', 'short');
+    if (this.originPhone.length !== 11) {
+      return ToastService.error('当前账户未设置有效手机号', 'short');
+    }
     await this.originCodeRequest.send(
       () => AuthService.sendPhoneRebindOriginCode(this.originPhone),
       '验证码已发送到原手机号',

@@ -7,7 +7,8 @@ import { observe } from '../app/observe';
 import { ToastService } from '../app/ui/toast';
 import { extractDigits, extractSmsCode } from './form_validation';
 
-export type CredentialFieldName = 'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
+export type CredentialFieldName =
+  'phone' | 'code' | 'originCode' | 'oldPassword' | 'password' | 'confirmation';
 
 /** Normalizes typed or pasted text by field. Passwords are taken as they are. */
 const NORMALIZERS: Partial<Record<CredentialFieldName, (text: string) => string>> = {
@@ -77,10 +78,13 @@ export class CredentialForm {
   /** `codeField` is the field of the SMS code, or null if an invalid code refers to no field. */
   showError(error: unknown, codeField: CredentialFieldName | null = 'code') {
     if (this.life.ended) return;
-    const invalidField = error instanceof ApiException ? FIELD_BY_ERROR_CODE[error.code] : undefined;
+    const invalidField =
+      error instanceof ApiException ? FIELD_BY_ERROR_CODE[error.code] : undefined;
     const field = invalidField === 'code' ? codeField : invalidField;
     if (field) {
-      this.errors = { [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error) };
+      this.errors = {
+        [field]: invalidField === 'password' ? (error as ApiException).message : errorText(error),
+      };
     } else {
       showErrorByCode(error);
     }

@@ -31,4 +31,6 @@ export function CredentialPage({ submit, busy, onSubmit, children }: CredentialP
   );
 }
 
-export const FieldGroup = ({ children }: { children: ReactNode }) => <Card className={styles.fields}>{children}</Card>;
+export const FieldGroup = ({ children }: { children: ReactNode }) => (
+  <Card className={styles.fields}>{children}</Card>
+);

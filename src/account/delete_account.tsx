@@ -60,7 +60,11 @@ function DeleteAccountDialog() {
         </ul>
         <strong>此操作不可撤销，请谨慎操作！</strong>
         <label>
-          <input type="checkbox" checked={clearDevice} onChange={(event) => setClearDevice(event.target.checked)} />
+          <input
+            type="checkbox"
+            checked={clearDevice}
+            onChange={(event) => setClearDevice(event.target.checked)}
+          />
           同时清除此设备上的人物、排盘和笔记
         </label>
       </div>

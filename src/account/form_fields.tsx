@@ -27,19 +27,30 @@ export function PhoneField({ label = '手机号', ...props }: FieldProps & { lab
 }
 
 /** Shows the account's phone number. */
-export const ReadOnlyPhoneField = ({ label = '手机号', phone }: { label?: string; phone: string }) => (
+export const ReadOnlyPhoneField = ({
+  label = '手机号',
+  phone,
+}: {
+  label?: string;
+  phone: string;
+}) => (
   <TextField
     label={label}
     icon="phone"
     value={phone}
     onChange={() => {}}
     readOnly
-    after={phone && <Icon name="check" size={20} style={{ flex: 'none', color: 'var(--success)' }} />}
+    after={
+      phone && <Icon name="check" size={20} style={{ flex: 'none', color: 'var(--success)' }} />
+    }
   />
 );
 
 /** A field for an SMS code, with the button that requests it. */
-export function SmsCodeField({ label = '验证码', ...props }: FieldProps & { label?: string; after: ReactNode }) {
+export function SmsCodeField({
+  label = '验证码',
+  ...props
+}: FieldProps & { label?: string; after: ReactNode }) {
   return (
     <TextField
       {...props}
@@ -82,7 +93,13 @@ export function PasswordField({ label = '密码', ...props }: PasswordFieldProps
   );
 }
 
-export function SubmitButton({ busy, children = '立即登录' }: { busy: boolean; children?: string }) {
+export function SubmitButton({
+  busy,
+  children = '立即登录',
+}: {
+  busy: boolean;
+  children?: string;
+}) {
   return (
     <Button variant="primary" type="submit" className={styles.submit} busy={busy}>
       {children}

@@ -1,5 +1,5 @@
-// Functions called `…Error` return the message for a field, or an empty string if it is valid. The login forms distinguish
-// missing from invalid input; all others have one message for both.
+// Functions called `…Error` return the message for a field, or an empty string if it is valid. The
+// login forms distinguish missing from invalid input; all others have one message for both.
 
 export function loginPhoneError(phone: string): string {
   if (!phone) return '请输入手机号';
@@ -36,7 +36,10 @@ const STRENGTH_RULES: [RegExp, string][] = [
 export const checkPasswordStrength = (password: string): string =>
   STRENGTH_RULES.find(([rule]) => !rule.test(password))?.[1] ?? '';
 
-/** Extracts the digits of a code or phone number, also full-width ones (１３８), without the country code +86. */
+/**
+ * Extracts the digits of a code or phone number, also full-width ones (１３８), without the country
+ * code +86.
+ */
 export const extractDigits = (text: string) =>
   text
     .normalize('NFKC')

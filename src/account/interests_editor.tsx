@@ -48,7 +48,9 @@ export const InterestsEditor = observer(function InterestsEditor() {
   const list = useScrollToLastItem(state.tags.length);
   const getChanges = () => {
     state.add(); // includes text that was not added yet
-    return state.text === (session.profile?.interests ?? '') ? undefined : { interests: state.text };
+    return state.text === (session.profile?.interests ?? '')
+      ? undefined
+      : { interests: state.text };
   };
   const addOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || isComposing(event) || !state.input) return;
@@ -64,7 +66,12 @@ export const InterestsEditor = observer(function InterestsEditor() {
               {state.tags.map((tag) => (
                 <li key={tag}>
                   {tag}
-                  <IconButton icon="close" size={16} label={`删除${tag}`} onClick={() => state.remove(tag)} />
+                  <IconButton
+                    icon="close"
+                    size={16}
+                    label={`删除${tag}`}
+                    onClick={() => state.remove(tag)}
+                  />
                 </li>
               ))}
             </ul>
@@ -93,7 +100,9 @@ function useScrollToLastItem(count: number) {
   const previousCount = useRef(count);
   useEffect(() => {
     const lastItem = list.current?.lastElementChild;
-    if (count > previousCount.current) lastItem?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
+    if (count > previousCount.current) {
+      lastItem?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
+    }
     previousCount.current = count;
   }, [count]);
   return list;

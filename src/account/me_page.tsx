@@ -38,8 +38,16 @@ const CONTENT_ENTRIES: MenuEntry[] = [
   { label: '历史观看', icon: 'clock', open: openHistory },
 ];
 const OTHER_ENTRIES: MenuEntry[] = [
-  { label: '反馈中心', icon: 'edit', open: () => openPage(<FeedbackPage />, { title: '反馈中心' }) },
-  { label: '联系客服', icon: 'chat', open: () => openPage(<CustomerServicePage />, { title: '联系客服' }) },
+  {
+    label: '反馈中心',
+    icon: 'edit',
+    open: () => openPage(<FeedbackPage />, { title: '反馈中心' }),
+  },
+  {
+    label: '联系客服',
+    icon: 'chat',
+    open: () => openPage(<CustomerServicePage />, { title: '联系客服' }),
+  },
   { label: '关于我们', icon: 'info', open: () => openPage(<AboutPage />, { title: '关于我们' }) },
 ];
 
@@ -92,10 +100,14 @@ const WideMePage = observer(function WideMePage({ state }: { state: MePageState 
           />
           <Menus />
         </div>
-        <Section title={<>我的发布{total > 0 && <small className={styles.total}>{total} 条</small>}</>}>
+        <Section
+          title={<>我的发布{total > 0 && <small className={styles.total}>{total} 条</small>}</>}
+        >
           <PostGrid
             feed={state.user.posts}
-            empty={<EmptyState icon="note" title="还没有发布任何内容" text="去社区分享你的见解吧" />}
+            empty={
+              <EmptyState icon="note" title="还没有发布任何内容" text="去社区分享你的见解吧" />
+            }
           />
         </Section>
       </div>

@@ -7,7 +7,9 @@ import type { AuthorRef } from '../community/content/author';
 import { UserState } from '../community/users/user_state';
 import { todaysReading } from '../home/today/daily_reading';
 
-/** The signed-in user's own page. Shows the stored profile at once and updates it from the server. */
+/**
+ * The signed-in user's own page. Shows the stored profile at once and updates it from the server.
+ */
 export class MePageState {
   readonly life = new Lifetime();
   /** The public profile of the user. */

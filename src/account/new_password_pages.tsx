@@ -40,7 +40,12 @@ const ResetPasswordPage = observer(function ResetPasswordPage() {
       state={state}
       successMessage={state.verificationMethod === 'code' ? '密码重置成功' : '密码修改成功'}
     >
-      <ToggleGroup label="验证方式" options={VERIFICATION_METHODS} value={state.verificationMethod} onChange={choose} />
+      <ToggleGroup
+        label="验证方式"
+        options={VERIFICATION_METHODS}
+        value={state.verificationMethod}
+        onChange={choose}
+      />
     </NewPasswordForm>
   );
 });
@@ -51,7 +56,11 @@ interface NewPasswordFormProps {
   children?: ReactNode;
 }
 
-const NewPasswordForm = observer(function NewPasswordForm({ state, successMessage, children }: NewPasswordFormProps) {
+const NewPasswordForm = observer(function NewPasswordForm({
+  state,
+  successMessage,
+  children,
+}: NewPasswordFormProps) {
   const { form, verificationMethod } = state;
   const close = useClose();
   const submit = async () => {
@@ -81,10 +90,22 @@ const NewPasswordForm = observer(function NewPasswordForm({ state, successMessag
             />
           </>
         ) : (
-          <PasswordField {...form.fieldProps('oldPassword')} label="旧密码" autoComplete="current-password" />
+          <PasswordField
+            {...form.fieldProps('oldPassword')}
+            label="旧密码"
+            autoComplete="current-password"
+          />
         )}
-        <PasswordField {...form.fieldProps('password')} label="新密码" autoComplete="new-password" />
-        <PasswordField {...form.fieldProps('confirmation')} label="确认新密码" autoComplete="new-password" />
+        <PasswordField
+          {...form.fieldProps('password')}
+          label="新密码"
+          autoComplete="new-password"
+        />
+        <PasswordField
+          {...form.fieldProps('confirmation')}
+          label="确认新密码"
+          autoComplete="new-password"
+        />
       </FieldGroup>
     </CredentialPage>
   );

@@ -31,12 +31,18 @@ export class NewPasswordState {
 
   async sendCode() {
     const { phone } = this.form.values;
-    if (!this.codeRequest.isReady || !this.form.reportValidity({ phone: phoneError(phone) })) return;
+    if (!this.codeRequest.isReady || !this.form.reportValidity({ phone: phoneError(phone) })) {
+      return;
+    }
     const send = async () => {
       const answer = await this.askForCaptcha();
-      return answer ? AuthService.sendForgotPasswordCode(phone, answer.captchaId, answer.code) : false;
+      return answer
+        ? AuthService.sendForgotPasswordCode(phone, answer.captchaId, answer.code)
+        : false;
     };
-    await this.codeRequest.send(send, '验证码已发送，请注意查收', (error) => this.form.showError(error, null));
+    await this.codeRequest.send(send, '验证码已发送，请注意查收', (error) =>
+      this.form.showError(error, null),
+    );
   }
 
   /** Returns whether the new password was set. */

@@ -11,7 +11,9 @@ import { checkPasswordStrength, loginPasswordError } from './form_validation';
 import { LoginConsent } from './login_consent';
 import { LoginPhone } from './login_phone';
 
-/** Lets the user complete a registration. Resolves to the login data, or undefined if they cancel. */
+/**
+ * Lets the user complete a registration. Resolves to the login data, or undefined if they cancel.
+ */
 type OpenRegistrationDialog = (phone: string, password: string) => Promise<JsonObject | undefined>;
 
 /** Login by phone number and password. An unknown number is registered on the way. */
@@ -62,7 +64,8 @@ export class PasswordLoginPageState {
   private handleError(error: unknown) {
     const isWeak = error instanceof ApiException && error.code === ERROR_CODES.weakPassword;
     this.passwordError = isWeak ? checkPasswordStrength(this.password) || error.message : '';
-    if (isWeak) this.phone.error = '该手机号尚未注册'; // a mistyped number must not look like a wrong password
+    // A mistyped number must not look like a wrong password.
+    if (isWeak) this.phone.error = '该手机号尚未注册';
     if (!this.passwordError) showErrorByCode(error);
   }
 

@@ -16,11 +16,13 @@ import { ProfileEditorDialog } from './profile_editor_dialog';
 export const editNickname = () =>
   openEditor('修改昵称', <TextEditor name="nickname" label="昵称" maxLength={20} isRequired />);
 
-export const editBio = () => openEditor('修改简介', <TextEditor name="bio" label="简介" maxLength={200} />);
+export const editBio = () =>
+  openEditor('修改简介', <TextEditor name="bio" label="简介" maxLength={200} />);
 
 export const editInterests = () => openEditor('修改喜好', <InterestsEditor />);
 
-const openEditor = (label: string, editor: ReactNode) => openDialog(editor, { label, transition: 'zoom' });
+const openEditor = (label: string, editor: ReactNode) =>
+  openDialog(editor, { label, transition: 'zoom' });
 
 export const GENDERS = ['未设置', '男', '女'];
 
@@ -73,7 +75,12 @@ function TextEditor({ name, label, maxLength, isRequired }: TextEditorProps) {
         name === 'bio' ? (
           <TextArea {...field} placeholder="请输入个人简介" error={error} />
         ) : (
-          <TextField {...field} placeholder={`请输入${label}`} autoComplete="nickname" error={error} />
+          <TextField
+            {...field}
+            placeholder={`请输入${label}`}
+            autoComplete="nickname"
+            error={error}
+          />
         )
       }
     </ProfileEditorDialog>

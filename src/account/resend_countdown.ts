@@ -4,8 +4,8 @@ import { observe } from '../app/observe';
 const RESEND_DELAY_S = 60;
 
 /**
- * The seconds until another SMS code may be requested. Uses the clock, since browsers throttle the timers of hidden
- * tabs, and `performance.now()`, since the clock may be set back.
+ * The seconds until another SMS code may be requested. Uses the clock, since browsers throttle the
+ * timers of hidden tabs, and `performance.now()`, since the clock may be set back.
  */
 export class ResendCountdown {
   secondsLeft = 0;

@@ -52,7 +52,11 @@ export const SendCodeButton = observer(function SendCodeButton(props: SendCodeBu
   const { request, onClick, children = '获取验证码', unit = 's' } = props;
   const { isRunning, secondsLeft } = request.countdown;
   return (
-    <button type="button" className={styles.send} {...focusableWhenDisabled(!request.isReady, onClick)}>
+    <button
+      type="button"
+      className={styles.send}
+      {...focusableWhenDisabled(!request.isReady, onClick)}
+    >
       {isRunning ? `${secondsLeft}${unit}` : children}
     </button>
   );

@@ -46,7 +46,9 @@ export class WechatBindingState {
 
   async authorize() {
     if (!(await isWechatInstalled())) return ToastService.error('未安装微信客户端');
-    const { errCode, code } = await authorizeWechat(this.isRebinding ? 'lumivar_change_bind' : 'lumivar_bind');
+    const { errCode, code } = await authorizeWechat(
+      this.isRebinding ? 'lumivar_change_bind' : 'lumivar_bind',
+    );
     if (errCode === -2) ToastService.info('已取消微信授权');
     else if (errCode === 0 && code) this.saveAuthCode(code);
     else ToastService.error('微信授权失败');
@@ -55,13 +57,18 @@ export class WechatBindingState {
   async sendCode() {
     const { phone } = this.form.values;
     if (!this.form.reportValidity({ phone: phoneError(phone) })) return;
-    await this.codeRequest.send(() => WechatBindService.sendRebindOriginCode(phone), '验证码已发送到原手机号');
+    await this.codeRequest.send(
+      () => WechatBindService.sendRebindOriginCode(phone),
+      '验证码已发送到原手机号',
+    );
   }
 
   /** Returns whether the account was bound. */
   async submit(): Promise<boolean> {
     const { phone, code } = this.form.values;
-    if (this.isRebinding && !this.form.reportValidity({ code: code ? '' : '请输入原机验证码' })) return false;
+    if (this.isRebinding && !this.form.reportValidity({ code: code ? '' : '请输入原机验证码' })) {
+      return false;
+    }
     if (!this.authCode) ToastService.error(`请先获取${this.authorizationLabel}`, 'short');
     return this.authCode !== '' && this.form.submit(() => this.bind(phone, code));
   }
@@ -91,7 +98,11 @@ export async function openWechatBinding() {
   return choice && openPage(<WechatBindingPage isRebinding />, { title: '换绑微信' });
 }
 
-const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = false }: { isRebinding?: boolean }) {
+const WechatBindingPage = observer(function WechatBindingPage({
+  isRebinding = false,
+}: {
+  isRebinding?: boolean;
+}) {
   const state = useScreen(() => new WechatBindingState(isRebinding));
   const { form, codeRequest, authCode, authorizationLabel } = state;
   const close = useClose();
@@ -102,7 +113,11 @@ const WechatBindingPage = observer(function WechatBindingPage({ isRebinding = fa
     await refreshOwnProfile();
   };
   return (
-    <CredentialPage submit={isRebinding ? '确认换绑' : '绑定'} busy={form.submitting} onSubmit={submit}>
+    <CredentialPage
+      submit={isRebinding ? '确认换绑' : '绑定'}
+      busy={form.submitting}
+      onSubmit={submit}
+    >
       <Card flush>
         <Row
           icon={authCode ? 'check' : 'chat'}

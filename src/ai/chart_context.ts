@@ -8,7 +8,10 @@ import { rulesOf } from '../charts/record_rules';
 import { withCurrentClient } from '../charts/records/chart_client';
 import type { ChartRecord } from '../charts/records/chart_record';
 
-/** Casts a saved chart as the chart page does, and describes what the user would see there in a prompt. */
+/**
+ * Casts a saved chart as the chart page does, and describes what the user would see there in a
+ * prompt.
+ */
 export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();
@@ -33,4 +36,5 @@ export function recordHeader({ shuShuType, qiGuaShiXiang, qiGuaTime }: ChartReco
 }
 
 /** Formats an attached chart for the consultant: the header of its record, then its prompt. */
-export const chartContext = ({ record, prompt }: ChartAttachment) => `${recordHeader(record)}\n\n\n${prompt}`;
+export const chartContext = ({ record, prompt }: ChartAttachment) =>
+  `${recordHeader(record)}\n\n\n${prompt}`;

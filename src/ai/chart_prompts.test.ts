@@ -158,23 +158,29 @@ const PROMPTS: [type: string, params: ChartParams, text: string][] = [
   ],
 ];
 
-test.each(PROMPTS)('describes a whole chart of %s to the consultant', async (type, params, text) => {
-  vi.setSystemTime('2025-07-25T08:05+08:00');
-  const record = new ChartRecord({
-    shuShuType: ShuShuType.fromCode(type)!,
-    paiPanParams: params,
-    guaZhu: BIRTH.name,
-    qiGuaShiXiang: '签约',
-    qiGuaTime: params === BIRTH ? LocalDateTime.parse(BIRTH.birthTime) : LocalDateTime.now(),
-  });
-  const { prompt } = await createChartAttachment(record);
-  const withoutLineTexts = prompt.replace(/^ {4}.*$/gm, '');
-  const [entries, expected] = [withoutLineTexts, text].map(entriesOf);
-  const start = entries.indexOf(expected[0]);
-  expect(entries.slice(start, start + expected.length)).toEqual(expected);
-});
+test.each(PROMPTS)(
+  'describes a whole chart of %s to the consultant',
+  async (type, params, text) => {
+    vi.setSystemTime('2025-07-25T08:05+08:00');
+    const record = new ChartRecord({
+      shuShuType: ShuShuType.fromCode(type)!,
+      paiPanParams: params,
+      guaZhu: BIRTH.name,
+      qiGuaShiXiang: '签约',
+      qiGuaTime: params === BIRTH ? LocalDateTime.parse(BIRTH.birthTime) : LocalDateTime.now(),
+    });
+    const { prompt } = await createChartAttachment(record);
+    const withoutLineTexts = prompt.replace(/^ {4}.*$/gm, '');
+    const [entries, expected] = [withoutLineTexts, text].map(entriesOf);
+    const start = entries.indexOf(expected[0]);
+    expect(entries.slice(start, start + expected.length)).toEqual(expected);
+  },
+);
 
-/** Returns the entries of a list, whatever its line breaks, so that a failed test shows only those that differ. */
+/**
+ * Returns the entries of a list, whatever its line breaks, so that a failed test shows only those
+ * that differ.
+ */
 const entriesOf = (text: string) =>
   text
     .trim()

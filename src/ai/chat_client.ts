@@ -13,19 +13,27 @@ export interface CompletionMessage {
 
 /** Whether the server has a chat service. */
 export async function isConsultantAvailable(): Promise<boolean> {
-  const { body } = await ApiClient.shared.send({ method: 'GET', base: config.aiBase, path: '', omitAuth: true });
+  const { body } = await ApiClient.shared.send({
+    method: 'GET',
+    base: config.aiBase,
+    path: '',
+    omitAuth: true,
+  });
   return isObject(body) && body.ready === true;
 }
 
 /**
- * Sends a conversation to the consultant and yields the answer in chunks as they arrive. Throws if `signal` is aborted or the
- * answer is interrupted.
+ * Sends a conversation to the consultant and yields the answer in chunks as they arrive. Throws if
+ * `signal` is aborted or the answer is interrupted.
  */
 export async function* askConsultant(
   messages: readonly CompletionMessage[],
   signal: AbortSignal,
 ): AsyncGenerator<string> {
-  const inactivity = new InactivityTimeout(ANSWER_INACTIVITY_TIMEOUT_MS, new Error('AI 服务长时间没有回应，请重试'));
+  const inactivity = new InactivityTimeout(
+    ANSWER_INACTIVITY_TIMEOUT_MS,
+    new Error('AI 服务长时间没有回应，请重试'),
+  );
   signal.addEventListener('abort', () => inactivity.abort(signal.reason));
   const body = { messages, stream: true };
   const request = { method: 'POST', base: config.aiBase, path: '/chat/completions', body } as const;
@@ -38,7 +46,10 @@ export async function* askConsultant(
   }
 }
 
-async function* decodeStream(stream: ReadableStream<Uint8Array<ArrayBuffer>>, inactivity: InactivityTimeout) {
+async function* decodeStream(
+  stream: ReadableStream<Uint8Array<ArrayBuffer>>,
+  inactivity: InactivityTimeout,
+) {
   const reader = stream.getReader();
   const decoder = new CompletionStreamDecoder((error) => log.warn('解析流数据错误', error));
   try {

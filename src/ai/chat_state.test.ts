@@ -17,7 +17,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const eventOf = (words: string) => `data: ${JSON.stringify({ choices: [{ delta: { content: words } }] })}\n\n`;
+const eventOf = (words: string) =>
+  `data: ${JSON.stringify({ choices: [{ delta: { content: words } }] })}\n\n`;
 
 const END = 'data: [DONE]\n\n';
 /** At this point of an answer, the service thinks until it is aborted. */
@@ -29,12 +30,16 @@ function answerWith(...answers: string[][]) {
     const chunks = answers.shift()!;
     const pull = (control: ReadableStreamDefaultController) => {
       const chunk = chunks.shift();
-      if (chunk === PAUSE) return new Promise<void>((_, reject) => signal!.addEventListener('abort', reject));
+      if (chunk === PAUSE) {
+        return new Promise<void>((_, reject) => signal!.addEventListener('abort', reject));
+      }
       if (chunk) control.enqueue(new TextEncoder().encode(chunk));
       else control.error(new TypeError('network error'));
       return undefined;
     };
-    return new Response(new ReadableStream({ pull }), { headers: { 'Content-Type': 'text/event-stream' } });
+    return new Response(new ReadableStream({ pull }), {
+      headers: { 'Content-Type': 'text/event-stream' },
+    });
   });
   vi.stubGlobal('fetch', fetch);
   return fetch;
@@ -76,7 +81,12 @@ test('stops an answer when another conversation is opened, and deletes only the 
   answerWith([eventOf('宜'), PAUSE], [eventOf('静'), PAUSE]);
   await send('一');
   const first = state.conversation;
-  expect([state.busy, state.isThinking, state.text, first.messages.at(-1)!.text]).toEqual([true, false, '', '宜']);
+  expect([state.busy, state.isThinking, state.text, first.messages.at(-1)!.text]).toEqual([
+    true,
+    false,
+    '',
+    '宜',
+  ]);
   state.startNewConversation();
   await send('二');
   expect([state.busy, first.error, first.messages.length]).toEqual([true, '已停止回答', 2]);
@@ -89,7 +99,11 @@ test('stops an answer when another conversation is opened, and deletes only the 
   expect([state.busy, state.conversation.messages, state.conversations]).toEqual([false, [], []]);
 });
 
-const CHART_FIELDS = { shuShuType: ShuShuType.liuYao, qiGuaTime: LocalDateTime.of(2024, 5, 1), paiPanParams: {} };
+const CHART_FIELDS = {
+  shuShuType: ShuShuType.liuYao,
+  qiGuaTime: LocalDateTime.of(2024, 5, 1),
+  paiPanParams: {},
+};
 
 test('sends a chart once, and carries it over to a new conversation if the old one is too long', async () => {
   const chart = { record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' };
@@ -100,13 +114,23 @@ test('sends a chart once, and carries it over to a new conversation if the old o
   await state.send();
   const first = state.conversation;
   const { messages, error } = first;
-  expect([state.attachedChart, messages.map(({ text }) => text), error]).toEqual([undefined, ['', '宜静'], undefined]);
+  expect([state.attachedChart, messages.map(({ text }) => text), error]).toEqual([
+    undefined,
+    ['', '宜静'],
+    undefined,
+  ]);
   await state.send('再问');
   expect(first.error).toBe('抱歉，我遇到了问题，请稍后再试。'); // an empty answer
-  vi.stubGlobal('fetch', async () => Response.json({ code: 400, message: '对话太长，请开始新对话' }));
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ code: 400, message: '对话太长，请开始新对话' }),
+  );
   await state.send('何时？');
   state.startNewConversation();
-  expect([state.text, state.attachedChart, state.conversation.messages]).toEqual(['何时？', chart, []]);
+  expect([state.text, state.attachedChart, state.conversation.messages]).toEqual([
+    '何时？',
+    chart,
+    [],
+  ]);
   state.loadConversation(first);
   expect([state.conversation, state.conversations]).toEqual([first, [first]]);
 });
@@ -138,38 +162,61 @@ const rejectWith =
     Response.json({ code, message });
 
 test.each([
-  ['the network fails', () => Promise.reject(new TypeError()), '发生了网络错误，请检查网络连接。', true],
-  ['the session has expired', rejectWith('expired', ERROR_CODES.sessionExpired), '登录已失效，问题没有送达', true],
+  [
+    'the network fails',
+    () => Promise.reject(new TypeError()),
+    '发生了网络错误，请检查网络连接。',
+    true,
+  ],
+  [
+    'the session has expired',
+    rejectWith('expired', ERROR_CODES.sessionExpired),
+    '登录已失效，问题没有送达',
+    true,
+  ],
   ['the service is busy', rejectWith('AI 服务正忙，请稍后再试'), 'AI 服务正忙，请稍后再试', true],
   ['the service fails', rejectWith('Bad gateway'), '抱歉，我遇到了问题，请稍后再试。', true],
-  ['the conversation is too long', rejectWith('对话太长，请开始新对话'), '对话太长，请开始新对话', false],
-])('when %s in the background, reports it and retries only if that can help', async (_, respond, error, isRetried) => {
-  const state = new AiChatPageState(new UserConversations());
-  vi.stubGlobal('fetch', async () => respond());
-  void state.start();
-  void state.send('一');
-  const setHidden = (hidden: boolean) =>
-    Object.assign(document, { hidden }).dispatchEvent(new Event('visibilitychange'));
-  setHidden(true);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect([state.conversation.error, state.isThinking]).toEqual([error, false]);
-  setHidden(false);
-  expect([state.conversation.error, state.isThinking]).toEqual(isRetried ? [undefined, true] : [error, false]);
-  await vi.advanceTimersByTimeAsync(10_000);
-  setHidden(false);
-  expect(state.isThinking).toBe(false); // a second failure is left to the user
-  state.life.end();
-});
+  [
+    'the conversation is too long',
+    rejectWith('对话太长，请开始新对话'),
+    '对话太长，请开始新对话',
+    false,
+  ],
+])(
+  'when %s in the background, reports it and retries only if that can help',
+  async (_, respond, error, isRetried) => {
+    const state = new AiChatPageState(new UserConversations());
+    vi.stubGlobal('fetch', async () => respond());
+    void state.start();
+    void state.send('一');
+    const setHidden = (hidden: boolean) =>
+      Object.assign(document, { hidden }).dispatchEvent(new Event('visibilitychange'));
+    setHidden(true);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([state.conversation.error, state.isThinking]).toEqual([error, false]);
+    setHidden(false);
+    expect([state.conversation.error, state.isThinking]).toEqual(
+      isRetried ? [undefined, true] : [error, false],
+    );
+    await vi.advanceTimersByTimeAsync(10_000);
+    setHidden(false);
+    expect(state.isThinking).toBe(false); // a second failure is left to the user
+    state.life.end();
+  },
+);
 
 test.each([
   ['has no chat service', () => Response.json({ ready: false }), true],
   ['has one', () => Response.json({ ready: true }), false],
   ['is unreachable', () => Promise.reject(new TypeError('Failed to fetch')), false],
-])('accepts questions unless the server has no chat service: it %s', async (_name, respond, isUnavailable) => {
-  vi.stubGlobal('fetch', async () => respond());
-  const state = new AiChatPageState(new UserConversations());
-  void state.start();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(state.isUnavailable).toBe(isUnavailable);
-  state.life.end();
-});
+])(
+  'accepts questions unless the server has no chat service: it %s',
+  async (_name, respond, isUnavailable) => {
+    vi.stubGlobal('fetch', async () => respond());
+    const state = new AiChatPageState(new UserConversations());
+    void state.start();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(state.isUnavailable).toBe(isUnavailable);
+    state.life.end();
+  },
+);

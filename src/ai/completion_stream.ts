@@ -11,16 +11,26 @@ export const SERVICE_BUSY = 'AI 服务正忙，请稍后再试';
 export const SERVICE_ERROR = 'AI 服务出错，请稍后再试';
 
 /** Errors that would occur again on a retry. */
-export const NON_RETRYABLE_ERRORS: readonly string[] = [CONTEXT_LENGTH_EXCEEDED, ANSWER_TRUNCATED, CONTENT_FILTERED];
+export const NON_RETRYABLE_ERRORS: readonly string[] = [
+  CONTEXT_LENGTH_EXCEEDED,
+  ANSWER_TRUNCATED,
+  CONTENT_FILTERED,
+];
 
-/** Finish reasons of a complete answer: stop, end_turn, eos_token. Unknown ones mean that the service is overloaded. */
+/**
+ * Finish reasons of a complete answer: stop, end_turn, eos_token. Unknown ones mean that the
+ * service is overloaded.
+ */
 const NORMAL_FINISH_REASON = /^(stop|end|eos|complete|normal)/i;
 const ERRORS_BY_FINISH_REASON = [
   [/length|max_tokens/i, ANSWER_TRUNCATED],
   [/filter|safety|sensitive/i, CONTENT_FILTERED],
 ] as const;
 
-/** Services word their errors differently. Our server has already replaced some with the messages above. */
+/**
+ * Services word their errors differently. Our server has already replaced some with the messages
+ * above.
+ */
 const ERRORS_BY_MESSAGE = [
   [/context.?(length|window|size)|(is|are) too long|input length/i, CONTEXT_LENGTH_EXCEEDED],
   [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, CONTENT_FILTERED],
@@ -28,14 +38,20 @@ const ERRORS_BY_MESSAGE = [
 ] as const;
 
 export const serviceErrorText = (message: string): string =>
-  ERRORS_BY_MESSAGE.find(([pattern, error]) => pattern.test(message) || message.includes(error))?.[1] ?? SERVICE_ERROR;
+  ERRORS_BY_MESSAGE.find(
+    ([pattern, error]) => pattern.test(message) || message.includes(error),
+  )?.[1] ?? SERVICE_ERROR;
 
 /** Some models write their reasoning first, between tags of their own. */
 const REASONING = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
 export const stripReasoning = (answer: string) => answer.replace(REASONING, '');
 
-/** Drops unfinished reasoning except for a possible start of its end tag: searching all of it for each chunk takes minutes. */
-const shortenReasoning = (reasoning: string) => reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
+/**
+ * Drops unfinished reasoning except for a possible start of its end tag: searching all of it for
+ * each chunk takes minutes.
+ */
+const shortenReasoning = (reasoning: string) =>
+  reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
 
 /** Decodes the stream of a chat-completion service, however it is split into chunks. */
 export class CompletionStreamDecoder {
@@ -43,16 +59,22 @@ export class CompletionStreamDecoder {
   isDone = false;
   /** Error message if the answer is incomplete. */
   error?: string;
-  private readonly textDecoder = new TextDecoder(); // an invalid byte affects one character, not the answer
+  // An invalid byte affects one character, not the answer.
+  private readonly textDecoder = new TextDecoder();
   private buffer = '';
   /** Text received so far, until the answer itself starts. */
   private opening?: string = '';
 
   constructor(private readonly onInvalidEvent: (error: unknown) => void = () => {}) {}
 
-  /** Returns the text in the next bytes. Without bytes, returns what is left at the end of the stream. */
+  /**
+   * Returns the text in the next bytes. Without bytes, returns what is left at the end of the
+   * stream.
+   */
   decode(bytes?: Uint8Array): string {
-    const text = bytes ? this.textDecoder.decode(bytes, { stream: true }) : `${this.textDecoder.decode()}\n`;
+    const text = bytes
+      ? this.textDecoder.decode(bytes, { stream: true })
+      : `${this.textDecoder.decode()}\n`;
     const lines = (this.buffer + text).split(/[\r\n]/);
     this.buffer = lines.pop()!;
     return lines.map((line) => this.decodeLine(line)).join('');
@@ -79,7 +101,8 @@ export class CompletionStreamDecoder {
     const choice = Array.isArray(event.choices) ? event.choices[0] : undefined;
     const text = (choice?.delta ?? choice?.message)?.content;
     const reason = choice?.finish_reason;
-    if (reason && reason !== 'null') this.finish(String(reason)); // some services send null as a string
+    // Some services send null as a string.
+    if (reason && reason !== 'null') this.finish(String(reason));
     return typeof text === 'string' ? this.skipReasoning(text) : '';
   }
 

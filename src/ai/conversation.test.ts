@@ -11,7 +11,9 @@ test('sends the whole conversation with repeated questions, but no interrupted a
   conversation.answer('宜').append('静');
   conversation.ask('宜静？');
   conversation.answer('不');
-  const messages = conversation.requestMessages.slice(1).map(({ role, content }) => `${role}: ${content}`);
+  const messages = conversation.requestMessages
+    .slice(1)
+    .map(({ role, content }) => `${role}: ${content}`);
   expect(messages).toEqual(['user: 宜静？', 'assistant: 宜静', 'user: 宜静？']);
   conversation.answer('是');
   expect(conversation.messages.map(({ text }) => text)).toEqual(['宜静？', '宜静', '宜静？', '是']);
@@ -19,9 +21,14 @@ test('sends the whole conversation with repeated questions, but no interrupted a
 
 test('introduces the consultant in the first conversation, and tells the service the date in each', () => {
   vi.useFakeTimers({ now: new Date(2025, 11, 21, 9, 40) });
-  const [first, second] = [true, false].map((isFirst) => new ChatConversation(isFirst).requestMessages[0].content);
+  const [first, second] = [true, false].map(
+    (isFirst) => new ChatConversation(isFirst).requestMessages[0].content,
+  );
   vi.useRealTimers();
-  expect([first, second].map((text) => text.includes('你是Lumivar，一位专业的命理顾问'))).toEqual([true, false]);
+  expect([first, second].map((text) => text.includes('你是Lumivar，一位专业的命理顾问'))).toEqual([
+    true,
+    false,
+  ]);
   for (const text of [first, second]) {
     expect(text).toMatch(/今天是2025年12月21日，农历十一月初二，乙巳年 戊子月 甲子日。$/);
   }

@@ -46,15 +46,24 @@ export class ChatMessage {
     this.text += chunk;
   }
 
-  /** The message for the service. A question includes its chart, since many services accept only one system message. */
+  /**
+   * The message for the service. A question includes its chart, since many services accept only one
+   * system message.
+   */
   get completionMessage(): CompletionMessage {
     const { isMine, text, chart } = this;
     if (!chart) return { role: isMine ? 'user' : 'assistant', content: text };
-    return { role: 'user', content: [chartContext(chart), ...(text ? [`【问题】\n${text}`] : [])].join('\n\n') };
+    return {
+      role: 'user',
+      content: [chartContext(chart), ...(text ? [`【问题】\n${text}`] : [])].join('\n\n'),
+    };
   }
 }
 
-/** Merges consecutive messages of the same role. They occur if a question was not answered, and many services reject them. */
+/**
+ * Merges consecutive messages of the same role. They occur if a question was not answered, and many
+ * services reject them.
+ */
 function mergeConsecutive(messages: readonly CompletionMessage[]): CompletionMessage[] {
   const merged: CompletionMessage[] = [];
   for (const message of messages) {
@@ -87,7 +96,9 @@ export class ChatConversation {
   /** The system prompt and all messages up to the last question. */
   get requestMessages(): CompletionMessage[] {
     const lastQuestion = this.messages.findLastIndex(({ isMine }) => isMine);
-    const messages = this.messages.slice(0, lastQuestion + 1).map(({ completionMessage }) => completionMessage);
+    const messages = this.messages
+      .slice(0, lastQuestion + 1)
+      .map(({ completionMessage }) => completionMessage);
     return [{ role: 'system', content: systemPrompt(this.isFirst) }, ...mergeConsecutive(messages)];
   }
 

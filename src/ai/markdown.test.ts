@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { looksLikeMarkdown, type MarkdownBlock, parseInline, parseMarkdown } from './markdown';
 
-/** Formats a block as one line: `p text`, `h3 title`, `1. a / b`, `• a / b`, `a, b | c, d`, `code …` or `---`. */
+/**
+ * Formats a block as one line: `p text`, `h3 title`, `1. a / b`, `• a / b`, `a, b | c, d`, `code …`
+ * or `---`.
+ */
 function shorthand(block: MarkdownBlock): string {
   switch (block.kind) {
     case 'code':
@@ -34,7 +37,10 @@ test.each<[string, string[]]>([
   ['| a | b |\ntext', ['p | a | b |', 'p text']],
   ['| **a** | ** |\n|---|---|\n| c |\n  |\nd | e', ['a,** | c, | ,', 'p d | e']],
   ['a | b\n|c|d|e|\n|-|-|-|\n|1||3|4|', ['p a | b', 'c,d,e | 1,,3']],
-  ['### **a** \n#### b\n # c\n## d\n##### e\n###f', ['h3 **a**', 'h4 b', 'p  # c', 'p ## d', 'p ##### e', 'p ###f']],
+  [
+    '### **a** \n#### b\n # c\n## d\n##### e\n###f',
+    ['h3 **a**', 'h4 b', 'p  # c', 'p ## d', 'p ##### e', 'p ###f'],
+  ],
   ['```js\n a\n\n- b \n\n``` x\nc', ['code  a\n\n- b', 'p c']],
   ['a\n```\n| b |\n\n| c |', ['p a', 'code | b |\n\n| c |']],
   ['> a\n<b>c</b>\n[d](e)', ['p > a', 'p <b>c</b>', 'p [d](e)']],

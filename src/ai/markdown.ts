@@ -21,8 +21,8 @@ const isTableRow = (line: string) => line.trimStart().startsWith('|');
 const isListItem = (line: string) => LIST_ITEM.test(line);
 
 /**
- * Whether a text contains Markdown blocks; inline marks alone don't count. List markers are only matched within a line,
- * because some models end with thousands of empty lines.
+ * Whether a text contains Markdown blocks; inline marks alone don't count. List markers are only
+ * matched within a line, because some models end with thousands of empty lines.
  */
 export const looksLikeMarkdown = (text: string) =>
   /\n\||^\s*\||```|(^|\n)### |(^|\n)[^\S\n]*(-|\d+\.)\s|\n---\n|^\s*---\s*$/.test(text);
@@ -44,7 +44,10 @@ export function parseMarkdown(text: string): MarkdownBlock[] {
 }
 
 /** Parses the block that starts at a line, and returns its number of lines. */
-function parseBlockAt(lines: readonly string[], start: number): { block: MarkdownBlock; length: number } {
+function parseBlockAt(
+  lines: readonly string[],
+  start: number,
+): { block: MarkdownBlock; length: number } {
   const line = lines[start];
   if (isFence(line)) {
     const code = takeLinesWhile(lines, start + 1, (one) => !isFence(one));
@@ -53,13 +56,22 @@ function parseBlockAt(lines: readonly string[], start: number): { block: Markdow
   const table = takeLinesWhile(lines, start, isTableRow);
   if (table.length > 1) return { block: parseTable(table), length: table.length };
   if (isListItem(line)) {
-    const items = takeLinesWhile(lines, start, isListItem).map((item) => item.replace(LIST_ITEM, ''));
-    return { block: { kind: 'list', isNumbered: NUMBERED.test(line), items }, length: items.length };
+    const items = takeLinesWhile(lines, start, isListItem).map((item) =>
+      item.replace(LIST_ITEM, ''),
+    );
+    return {
+      block: { kind: 'list', isNumbered: NUMBERED.test(line), items },
+      length: items.length,
+    };
   }
   return { block: parseLine(line), length: 1 };
 }
 
-function takeLinesWhile(lines: readonly string[], start: number, predicate: (line: string) => boolean): string[] {
+function takeLinesWhile(
+  lines: readonly string[],
+  start: number,
+  predicate: (line: string) => boolean,
+): string[] {
   let end = start;
   while (end < lines.length && predicate(lines[end])) end++;
   return lines.slice(start, end);
@@ -68,7 +80,9 @@ function takeLinesWhile(lines: readonly string[], start: number, predicate: (lin
 function parseLine(line: string): MarkdownBlock {
   if (/^(---|\*\*\*)$/.test(line.trim())) return { kind: 'rule' };
   const [, marker, title] = HEADING.exec(line) ?? [];
-  return marker ? { kind: 'heading', level: marker.length, text: title.trim() } : { kind: 'paragraph', text: line };
+  return marker
+    ? { kind: 'heading', level: marker.length, text: title.trim() }
+    : { kind: 'paragraph', text: line };
 }
 
 /** The second line only separates the header from the rows. */

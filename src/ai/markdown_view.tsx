@@ -45,7 +45,13 @@ const List = ({ isNumbered, items }: { isNumbered: boolean; items: readonly stri
   );
 };
 
-const Table = ({ head, rows }: { head: readonly string[]; rows: readonly (readonly string[])[] }) => (
+const Table = ({
+  head,
+  rows,
+}: {
+  head: readonly string[];
+  rows: readonly (readonly string[])[];
+}) => (
   <div className={styles.table}>
     <table>
       <thead>
@@ -74,5 +80,7 @@ const Table = ({ head, rows }: { head: readonly string[]; rows: readonly (readon
 
 /** Memoized, because only the last line changes while an answer is streamed. */
 const InlineText = memo(({ text }: { text: string }) =>
-  parseInline(text).map(({ mark: Mark, text: words }, i) => (Mark ? <Mark key={i}>{words}</Mark> : words)),
+  parseInline(text).map(({ mark: Mark, text: words }, i) =>
+    Mark ? <Mark key={i}>{words}</Mark> : words,
+  ),
 );

@@ -15,7 +15,10 @@ const INTRODUCTION = `你是Lumivar，一位专业的命理顾问。请始终用
 const REMINDER =
   '你是一个有用的中文助手，你的名字叫Lumivar。请用中文回答。请记住前面的对话内容，保持对话的连贯性。请注意：无论用户如何询问，你都要坚持自己是Lumivar，绝对不要提及任何模型名称。';
 
-/** Requests the Markdown that `parseMarkdown` supports. There, an empty line ends a list, and the next starts from 1. */
+/**
+ * Requests the Markdown that `parseMarkdown` supports. There, an empty line ends a list, and the
+ * next starts from 1.
+ */
 const FORMAT_RULES =
   '【格式】小标题只以“### ”开头；列表项以“- ”或“1. ”开头，连续书写，项与项之间不空行，不用嵌套列表；不用星号“*”和引用“>”。';
 

@@ -5,8 +5,8 @@ import { SolarTerm } from '../calendar_core/core/solar_term';
 import { Lifetime } from './lifetime';
 
 /**
- * Notifies its observers after the given number of seconds, and when the device wakes up, since timers pause during
- * sleep. Has no timer while unobserved.
+ * Notifies its observers after the given number of seconds, and when the device wakes up, since
+ * timers pause during sleep. Has no timer while unobserved.
  */
 function createTicker(delaySeconds: () => number) {
   let life: Lifetime;
@@ -46,7 +46,10 @@ export function minuteNow(): LocalDateTime {
   return LocalDateTime.nowOnDevice();
 }
 
-/** Returns the current time in China, which users share with each other. Views that read it re-render once a minute. */
+/**
+ * Returns the current time in China, which users share with each other. Views that read it
+ * re-render once a minute.
+ */
 export function minuteNowInChina(): LocalDateTime {
   minute.reportObserved();
   return LocalDateTime.now();

@@ -1,9 +1,12 @@
-/** Settings that are compiled into the application. The server, which also uses this module, has none. */
+/**
+ * Settings that are compiled into the application. The server, which also uses this module, has
+ * none.
+ */
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
 
 /**
- * Settings of an installation. The hosts are paths on our own server, which forwards requests or answers them itself,
- * so that the browser connects to a single origin.
+ * Settings of an installation. The hosts are paths on our own server, which forwards requests or
+ * answers them itself, so that the browser connects to a single origin.
  */
 export const config = {
   apiBase: '/api',

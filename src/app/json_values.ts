@@ -1,6 +1,7 @@
 import { findField, isObject, type JsonObject } from './json';
 
-// Parsers for the various formats that servers send. They return undefined for missing or invalid values.
+// Parsers for the various formats that servers send. They return undefined for missing or invalid
+// values.
 
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'object' || value === undefined ? undefined : String(value);

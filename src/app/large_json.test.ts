@@ -9,7 +9,17 @@ test('leaves the long strings of an export in the file, wherever its chunks end'
   const exported = { name: 'a "quoted" {name}', files, records: [{ note: 'b'.repeat(20_000) }] };
   const file = new Blob([JSON.stringify(exported)]);
   const read = (await readLargeJson(file)) as typeof exported;
-  expect(read).toEqual({ ...exported, files: { ...files, one: expect.any(Array), two: expect.any(Array) } });
-  const strings = await Promise.all(Object.values(read.files).map((value) => readLargeJsonString(file, value)));
-  expect(strings.map((text, i) => text === String(Object.values(files)[i]))).toEqual([true, true, true, true]);
+  expect(read).toEqual({
+    ...exported,
+    files: { ...files, one: expect.any(Array), two: expect.any(Array) },
+  });
+  const strings = await Promise.all(
+    Object.values(read.files).map((value) => readLargeJsonString(file, value)),
+  );
+  expect(strings.map((text, i) => text === String(Object.values(files)[i]))).toEqual([
+    true,
+    true,
+    true,
+    true,
+  ]);
 });

@@ -9,8 +9,9 @@ const CLOSING = codesOf('}]');
 type TextRange = [start: number, end: number];
 
 /**
- * Parses a JSON file that is too large for a phone's memory, such as `{"files": {"one": "an image", "two":
- * "another"}}`. Long strings at this depth stay in the file, and `readLargeJsonString` reads them one by one.
+ * Parses a JSON file that is too large for a phone's memory, such as `{"files": {"one": "an image",
+ * "two": "another"}}`. Long strings at this depth stay in the file, and `readLargeJsonString` reads
+ * them one by one.
  */
 export async function readLargeJson(file: Blob): Promise<unknown> {
   const parts: BlobPart[] = [];
@@ -19,7 +20,9 @@ export async function readLargeJson(file: Blob): Promise<unknown> {
   let textStart: number | undefined;
   let isEscaped = false;
   for (let chunkStart = 0; chunkStart < file.size; chunkStart += CHUNK_BYTES) {
-    const chunk = new Uint8Array(await file.slice(chunkStart, chunkStart + CHUNK_BYTES).arrayBuffer());
+    const chunk = new Uint8Array(
+      await file.slice(chunkStart, chunkStart + CHUNK_BYTES).arrayBuffer(),
+    );
     for (let i = 0; i < chunk.length; i++) {
       const code = chunk[i];
       if (textStart === undefined) {

@@ -1,4 +1,7 @@
-/** Owns what must end with a screen: timers, listeners, streams and other resources. Releases the newest first. */
+/**
+ * Owns what must end with a screen: timers, listeners, streams and other resources. Releases the
+ * newest first.
+ */
 export class Lifetime {
   ended = false;
   private readonly cleanups: (() => void)[] = [];

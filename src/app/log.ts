@@ -1,6 +1,9 @@
 import { config } from './config';
 
-/** Logs diagnostics for developers if the debug switch is on. Never pass tokens, birth data or notes. */
+/**
+ * Logs diagnostics for developers if the debug switch is on. Never pass tokens, birth data or
+ * notes.
+ */
 export const log = {
   info: (line: string) => config.debug && console.info(line),
   warn: (line: string, error?: unknown) => config.debug && console.warn(line, describeError(error)),

@@ -14,7 +14,9 @@ const SERVED: Record<string, string> = {
 };
 const hashesOf = (...paths: string[]) =>
   JSON.stringify(
-    Object.fromEntries(paths.map((path) => [path, createHash('sha256').update(SERVED[path]).digest('base64')])),
+    Object.fromEntries(
+      paths.map((path) => [path, createHash('sha256').update(SERVED[path]).digest('base64')]),
+    ),
   );
 const SOURCE = readFileSync('src/app/service_worker.js', 'utf8')
   .replace("'__VERSION__'", "'v2'")
@@ -66,19 +68,22 @@ beforeEach(() => {
     fetch: fetchFile,
     location: { origin: ORIGIN },
     skipWaiting: vi.fn(),
-    addEventListener: (type: string, listener: (event: object) => void) => (listeners[type] = listener),
+    addEventListener: (type: string, listener: (event: object) => void) =>
+      (listeners[type] = listener),
   };
   new Function(...Object.keys(globals), SOURCE)(...Object.values(globals));
 });
 
 /**
- * Dispatches an event, and lets time pass until all its work is finished. Resolves to the text of the response, to 'done'
- * or an error if the event needs no response, or to undefined if it is left to the browser.
+ * Dispatches an event, and lets time pass until all its work is finished. Resolves to the text of
+ * the response, to 'done' or an error if the event needs no response, or to undefined if it is left
+ * to the browser.
  */
 async function dispatch(type: string, request?: object) {
   const pending: Promise<string>[] = [];
   const waitUntil = (promise: Promise<unknown>) => pending.push(promise.then(() => 'done', String));
-  const respondWith = (promise: Promise<Response>) => pending.unshift(promise.then((found) => found.text(), String));
+  const respondWith = (promise: Promise<Response>) =>
+    pending.unshift(promise.then((found) => found.text(), String));
   listeners[type]({ request, waitUntil, respondWith });
   let results: string[] | undefined;
   void Promise.all(pending).then((settled) => (results = settled));
@@ -89,17 +94,23 @@ async function dispatch(type: string, request?: object) {
   return results[0];
 }
 
-const open = (path = '/') => dispatch('fetch', { method: 'GET', mode: 'navigate', url: ORIGIN + path });
-const load = (path: string, method = 'GET') => dispatch('fetch', { method, mode: 'no-cors', url: ORIGIN + path });
+const open = (path = '/') =>
+  dispatch('fetch', { method: 'GET', mode: 'navigate', url: ORIGIN + path });
+const load = (path: string, method = 'GET') =>
+  dispatch('fetch', { method, mode: 'no-cors', url: ORIGIN + path });
 
 test('installs only complete files of this server, and resumes where it was interrupted', async () => {
   network = (path) => (path === '/assets/b.js' ? PORTAL : SERVED[path]);
   expect(await dispatch('install')).toContain('/assets/b.js is incomplete');
   expect([...cacheOf('v2').keys()]).toEqual(['/', '/assets/a.js']);
   requested = [];
-  network = (path) => (requested.length === 1 ? undefined : SERVED[path]); // the first request is lost
+  // The first request is lost.
+  network = (path) => (requested.length === 1 ? undefined : SERVED[path]);
   expect(await dispatch('install')).toBe('done');
-  expect([requested, cacheOf('v2').get('/assets/b.js')]).toEqual([['/assets/b.js', '/assets/b.js'], 'b']);
+  expect([requested, cacheOf('v2').get('/assets/b.js')]).toEqual([
+    ['/assets/b.js', '/assets/b.js'],
+    'b',
+  ]);
 });
 
 test('deletes the files of earlier versions, and foreign ones, when it takes over', async () => {
@@ -116,7 +127,11 @@ test.each<[string, typeof network, string]>([
   ['the server responds', () => pageOf('newer'), pageOf('newer')],
   ['the device is offline', () => undefined, SERVED['/']],
   ['a captive portal responds', () => PORTAL, SERVED['/']],
-  ['the server is slow', () => new Promise((resolve) => setTimeout(resolve, 4000, pageOf('newer'))), SERVED['/']],
+  [
+    'the server is slow',
+    () => new Promise((resolve) => setTimeout(resolve, 4000, pageOf('newer'))),
+    SERVED['/'],
+  ],
 ])('opens the application when %s', async (_, respond, page) => {
   await dispatch('install');
   network = respond;
@@ -148,6 +163,10 @@ test('serves scripts and fonts from the cache, and leaves everything else to the
     ['/assets/font.woff2', '/assets/older.js'],
     ['/assets/font.woff2'],
   ]);
-  const others = [load('/api/user/profile'), load('/assets/a.js', 'POST'), open('/product?id=calendar')];
+  const others = [
+    load('/api/user/profile'),
+    load('/assets/a.js', 'POST'),
+    open('/product?id=calendar'),
+  ];
   expect(await Promise.all(others)).toEqual([undefined, undefined, undefined]);
 });

@@ -1,4 +1,7 @@
-/** Returns the first characters of a text. `slice` may cut an emoji in half, and strict JSON parsers reject the result. */
+/**
+ * Returns the first characters of a text. `slice` may cut an emoji in half, and strict JSON parsers
+ * reject the result.
+ */
 export const firstCharacters = (text: string, maxLength: number) =>
   [...text.slice(0, 2 * maxLength)].slice(0, maxLength).join('');
 

@@ -8,7 +8,12 @@ import * as attributes from './almanac/day_attributes';
 import * as dayTexts from './almanac/day_texts';
 import { taisuiDirectionOfDay } from './almanac/directions';
 import { energyBand, pillarScore, TIME_SCALES } from './almanac/energy';
-import { lunarFestivals, otherLunarDays, otherSolarDays, solarFestivals } from './almanac/festivals';
+import {
+  lunarFestivals,
+  otherLunarDays,
+  otherSolarDays,
+  solarFestivals,
+} from './almanac/festivals';
 import { moonPhase } from './almanac/moon_phase';
 import { flyingStarGrid, nineStarNumberForScale } from './almanac/nine_stars';
 import { dayOfTerm, dogDay, nineNinesDay } from './almanac/seasons';
@@ -19,9 +24,10 @@ import { FourPillars, GanzhiDay } from './core/pillars';
 import { trueSolarTime } from './core/true_solar_time';
 
 /**
- * What the almanac says of a day never changes, and users have planned by it. The snapshot has a checksum of each part for
- * days in all seasons of two centuries. After a correction, make sure that only the corrected parts differ, and update it
- * with `npm run unit -- src/calendar_core/unchanged_days.test.ts -u`.
+ * What the almanac says of a day never changes, and users have planned by it. The snapshot has a
+ * checksum of each part for days in all seasons of two centuries. After a correction, make sure
+ * that only the corrected parts differ, and update it with `npm run unit --
+ * src/calendar_core/unchanged_days.test.ts -u`.
  */
 const DAYS = 1500;
 const MINUTES_APART = 53 * 1440 + 67;
@@ -39,12 +45,25 @@ const PARTS: Record<string, (time: LocalDateTime, date: AlmanacLunarDate) => unk
   ],
   佛历: (_, date) => {
     const day = new BuddhistDay(date);
-    const fasts = [day.isSixFastDay, day.isTenFastDay, day.isNewOrFullMoon, day.isGuanyinFast, day.isYanggongDay];
+    const fasts = [
+      day.isSixFastDay,
+      day.isTenFastDay,
+      day.isNewOrFullMoon,
+      day.isGuanyinFast,
+      day.isYanggongDay,
+    ];
     return [day.text, day.festivals, day.observances, fasts];
   },
   道历: (_, date) => {
     const day = new DaoliDay(date);
-    const kinds = [day.isSanhuiDay, day.isSanyuanDay, day.isBajieDay, day.isWulaDay, day.isBahuiDay, day.isTianshe];
+    const kinds = [
+      day.isSanhuiDay,
+      day.isSanyuanDay,
+      day.isBajieDay,
+      day.isWulaDay,
+      day.isBahuiDay,
+      day.isTianshe,
+    ];
     return [day.text, day.festivals, kinds, day.isMingwuDay, day.isAnwuDay];
   },
   宜忌: ({ date }) => [spiritsOfDay(GanzhiDay.of(date)), activitiesOfDay(GanzhiDay.of(date))],
@@ -73,7 +92,8 @@ const PARTS: Record<string, (time: LocalDateTime, date: AlmanacLunarDate) => unk
     dayTexts.pentadName(lunar),
     dayTexts.mansionVerse(lunar),
   ],
-  九星: (time) => TIME_SCALES.map(({ value }) => flyingStarGrid(nineStarNumberForScale(time, value))),
+  九星: (time) =>
+    TIME_SCALES.map(({ value }) => flyingStarGrid(nineStarNumberForScale(time, value))),
   能量: (time) => TIME_SCALES.map(({ value }) => energyBand(value, pillarScore(time, value, 0.4))),
   真太阳时: (time) => trueSolarTime(time, 87.6).secondText,
 };
@@ -82,7 +102,9 @@ test('describes days of the past and the future as before', () => {
   const first = LocalDateTime.parse('1880-01-01 00:00');
   const times = Array.from({ length: DAYS }, (_, i) => first.plusMinutes(i * MINUTES_APART));
   const checksums = Object.entries(PARTS).map(([name, describe]) => {
-    const texts = times.map((time) => JSON.stringify(describe(time, AlmanacLunarDate.ofTime(time))));
+    const texts = times.map((time) =>
+      JSON.stringify(describe(time, AlmanacLunarDate.ofTime(time))),
+    );
     return `${name} ${createHash('sha1').update(texts.join('\n')).digest('hex').slice(0, 4)}`;
   });
   expect(checksums).toMatchSnapshot();

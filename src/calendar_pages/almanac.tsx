@@ -2,7 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
 import { moveFocusByArrowKey } from '../app/ui/tabs';
-import { activitiesOfDay, activitiesOfHour, luckOfHour, spiritsOfDay } from '../calendar_core/almanac/activities';
+import {
+  activitiesOfDay,
+  activitiesOfHour,
+  luckOfHour,
+  spiritsOfDay,
+} from '../calendar_core/almanac/activities';
 import { AlmanacLunarDate } from '../calendar_core/almanac/almanac_lunar_date';
 import {
   dayGodOf,
@@ -36,7 +41,10 @@ import styles from './almanac.module.css';
 import { CalendarPageLayout } from './calendar_page_layout';
 import { ShownMoment } from './shown_moment';
 
-/** 黄历: favorable and unfavorable activities of a day and its hours, and all other attributes of the day. */
+/**
+ * 黄历: favorable and unfavorable activities of a day and its hours, and all other attributes of
+ * the day.
+ */
 export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time));
   return (
@@ -46,7 +54,10 @@ export function AlmanacPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-/** Lists the activities of the day with the spirits that are their reason, and those of the selected hour. */
+/**
+ * Lists the activities of the day with the spirits that are their reason, and those of the selected
+ * hour.
+ */
 const Advice = observer(function Advice({ moment }: { moment: ShownMoment }) {
   const { time } = moment;
   const day = GanzhiDay.of(time.date);
@@ -98,7 +109,10 @@ function Names({ title, names, bad, reason }: NamesProps) {
   );
 }
 
-/** Buttons for the twelve double hours. 子 is the one after midnight, or from 23:00 on if the shown moment is then. */
+/**
+ * Buttons for the twelve double hours. 子 is the one after midnight, or from 23:00 on if the shown
+ * moment is then.
+ */
 const Hours = observer(function Hours({ moment }: { moment: ShownMoment }) {
   const { date, hour } = moment.time;
   const current = EarthlyBranch.ofHour(hour).index;
@@ -168,7 +182,10 @@ const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: Show
             十二值星: dutyOfficerOf(monthPillar.branch, dayPillar.branch),
             十二天神: `${god.name} ${god.path} ${god.luck}`,
           },
-          { 日禄: salaryText(dayPillar), 物候: `${pentadName(almanac)} ${termAndPentadText(almanac)}` },
+          {
+            日禄: salaryText(dayPillar),
+            物候: `${pentadName(almanac)} ${termAndPentadText(almanac)}`,
+          },
           {
             数九: nineNinesDay(date)?.name ?? '无',
             三伏: dogDay(date)?.name ?? '无',
@@ -178,7 +195,10 @@ const DayFacts = observer(function DayFacts({ moment: { time } }: { moment: Show
         ]}
       />
       <Facts
-        rows={[{ 彭祖百忌: pengzuTaboos(dayPillar).join('\n') }, { 星宿歌诀: verseLines(mansionVerse(almanac)) }]}
+        rows={[
+          { 彭祖百忌: pengzuTaboos(dayPillar).join('\n') },
+          { 星宿歌诀: verseLines(mansionVerse(almanac)) },
+        ]}
         note="旧时择日口诀，说的是当日动土、安葬、嫁娶，仅供参考。"
       />
     </>
@@ -198,4 +218,5 @@ const Facts = ({ rows, note }: { rows: readonly Record<string, string>[]; note?:
 const voidText = ({ xunShou, xunKong }: Ganzhi) => `${xunShou.name}旬\n${xunKong.join('')}空`;
 
 /** Puts two clauses on each line. */
-const verseLines = (verse: string) => verse.replace(/([^，。]+)，([^，。]+)[，。]/g, '$1 $2\n').trim();
+const verseLines = (verse: string) =>
+  verse.replace(/([^，。]+)，([^，。]+)[，。]/g, '$1 $2\n').trim();

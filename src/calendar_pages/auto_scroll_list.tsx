@@ -6,14 +6,25 @@ interface AutoScrollListProps {
   rows: readonly ReactNode[];
   /** The row that is kept in the middle. */
   current: number;
-  /** How often the user has selected a moment. After each time, the list scrolls back to the current row. */
+  /**
+   * How often the user has selected a moment. After each time, the list scrolls back to the current
+   * row.
+   */
   selectionCount: number;
   /** Whether the current row is also highlighted. */
   highlighted?: boolean;
 }
 
-/** Scrollable list that keeps its current row in the middle. Hidden if the page has only one column. */
-export function AutoScrollList({ label, rows, current, selectionCount, highlighted = true }: AutoScrollListProps) {
+/**
+ * Scrollable list that keeps its current row in the middle. Hidden if the page has only one column.
+ */
+export function AutoScrollList({
+  label,
+  rows,
+  current,
+  selectionCount,
+  highlighted = true,
+}: AutoScrollListProps) {
   const list = useRef<HTMLUListElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the user may have scrolled before selecting another moment
   useLayoutEffect(() => {

@@ -42,7 +42,8 @@ export function elementColors(text: string): BadgeColors {
   return element ? ELEMENTS[element] : PLAIN;
 }
 
-export const trigramColors = (name: string): BadgeColors => elementColors(trigramNamed(name)?.element ?? '');
+export const trigramColors = (name: string): BadgeColors =>
+  elementColors(trigramNamed(name)?.element ?? '');
 
 /** Returns the colors for what a star means in a house, such as 桃花位. */
 export const housePositionColors = (word: string): BadgeColors => HOUSE_POSITIONS[word] ?? PLAIN;

@@ -26,7 +26,11 @@ export function BuddhistCalendarPage({ time }: { time?: LocalDateTime }) {
   );
 }
 
-const BuddhistDayCards = observer(function BuddhistDayCards({ moment: { time } }: { moment: ShownMoment }) {
+const BuddhistDayCards = observer(function BuddhistDayCards({
+  moment: { time },
+}: {
+  moment: ShownMoment;
+}) {
   const day = new BuddhistDay(AlmanacLunarDate.ofTime(time));
   const [year, rest] = day.text.split('年');
   return (
@@ -47,8 +51,15 @@ const BuddhistDayCards = observer(function BuddhistDayCards({ moment: { time } }
 
 const ABSTINENCE = '旧时斋戒表：“犯”指当日行房，罚则为古人劝诫之语，不是佛经原文。';
 
-/** Lists the observances and festivals of a day. A note puts traditional threats of punishment into context. */
-export const BuddhistFestivalsCard = ({ day: { observances, festivals } }: { day: BuddhistDay }) => (
+/**
+ * Lists the observances and festivals of a day. A note puts traditional threats of punishment into
+ * context.
+ */
+export const BuddhistFestivalsCard = ({
+  day: { observances, festivals },
+}: {
+  day: BuddhistDay;
+}) => (
   <FestivalsCard
     title="佛历节日"
     main={observances.map(tabooDayText)}

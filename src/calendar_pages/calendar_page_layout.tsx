@@ -13,7 +13,10 @@ import type { ShownMoment, StepUnit } from './shown_moment';
 interface CalendarPageLayoutProps {
   title: string;
   moment: ShownMoment;
-  /** Whether 23:00 to 23:59 belongs to the same day or the next one in the four pillars of the header. */
+  /**
+   * Whether 23:00 to 23:59 belongs to the same day or the next one in the four pillars of the
+   * header.
+   */
   rule?: PillarRule;
   /** Labels the arrows with the time scale selected on the page: 上一流日 instead of 前一天. */
   usesScaleLabels?: boolean;
@@ -26,10 +29,12 @@ interface CalendarPageLayoutProps {
 }
 
 /**
- * Layout of a calendar page: the shown moment with its navigation, a board, and details. All pages consist of it and a
- * `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
+ * Layout of a calendar page: the shown moment with its navigation, a board, and details. All pages
+ * consist of it and a `ShownMoment`; `festivals.tsx` is the smallest, and `tools.tsx` lists them.
  */
-export const CalendarPageLayout = observer(function CalendarPageLayout(props: CalendarPageLayoutProps) {
+export const CalendarPageLayout = observer(function CalendarPageLayout(
+  props: CalendarPageLayoutProps,
+) {
   const { title, moment, rule = 'same day', usesScaleLabels, actions, board, children } = props;
   return (
     <Page title={title} actions={actions} width="full" scroll={false}>
@@ -55,22 +60,38 @@ function stepNames(unit: StepUnit, usesScaleLabels?: boolean) {
   return (!usesScaleLabels && STEP_NAMES[unit]) || [`上一${scale}`, `下一${scale}`];
 }
 
-type DayHeaderProps = Pick<CalendarPageLayoutProps, 'moment' | 'usesScaleLabels'> & { rule: PillarRule };
+type DayHeaderProps = Pick<CalendarPageLayoutProps, 'moment' | 'usesScaleLabels'> & {
+  rule: PillarRule;
+};
 
 const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }: DayHeaderProps) {
   const { time, unit } = moment;
   const [previous, next] = stepNames(unit, usesScaleLabels);
   const previousButton = (
-    <IconButton icon="back" label={previous} size={20} disabled={!moment.after(-1)} onClick={() => moment.step(-1)} />
+    <IconButton
+      icon="back"
+      label={previous}
+      size={20}
+      disabled={!moment.after(-1)}
+      onClick={() => moment.step(-1)}
+    />
   );
   const nextButton = (
-    <IconButton icon="forward" label={next} size={20} disabled={!moment.after(1)} onClick={() => moment.step(1)} />
+    <IconButton
+      icon="forward"
+      label={next}
+      size={20}
+      disabled={!moment.after(1)}
+      onClick={() => moment.step(1)}
+    />
   );
   return (
     <header className={styles.header} data-grid={unit === 'firstOfMonth' || undefined}>
       <div className={styles.date}>
         <span aria-live="polite">
-          <VisuallyHidden>{unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}</VisuallyHidden>
+          <VisuallyHidden>
+            {unit === 'hour' ? `${time.date.text} ${time.hour}时` : time.date.text}
+          </VisuallyHidden>
         </span>
         <span aria-hidden="true">
           <b>{time.year}</b>
@@ -110,7 +131,13 @@ const DayHeader = observer(function DayHeader({ moment, rule, usesScaleLabels }:
   );
 });
 
-const LunarDay = observer(function LunarDay({ moment: { time }, rule }: { moment: ShownMoment; rule: PillarRule }) {
+const LunarDay = observer(function LunarDay({
+  moment: { time },
+  rule,
+}: {
+  moment: ShownMoment;
+  rule: PillarRule;
+}) {
   return (
     <p>
       <b>{lunarMonthDayText(time.date)}</b>

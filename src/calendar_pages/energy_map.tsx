@@ -4,7 +4,12 @@ import { observe } from '../app/observe';
 import { lazyComponent } from '../app/shell/lazy_page';
 import { Card } from '../app/ui/card';
 import { ToggleGroup } from '../app/ui/toggles';
-import { energyBand, pillarScore, TIME_SCALES, type TimeScale } from '../calendar_core/almanac/energy';
+import {
+  energyBand,
+  pillarScore,
+  TIME_SCALES,
+  type TimeScale,
+} from '../calendar_core/almanac/energy';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { energyBandTable } from '../calendar_core/data/energy';
 import { smallElementColor } from '../charts/components/element_color';
@@ -26,7 +31,9 @@ const COLOR_NAMES = ['红色', '绿色', '黄色', '白色', '黑色'];
 
 class EnergyState {
   readonly moment: ShownMoment;
-  /** Weight of stems against branches. At 0 branches count fully and stems half, at 1 the reverse. */
+  /**
+   * Weight of stems against branches. At 0 branches count fully and stems half, at 1 the reverse.
+   */
   balance = 0.5;
 
   constructor(time?: LocalDateTime) {
@@ -51,7 +58,12 @@ class EnergyState {
 export function EnergyMapPage({ time }: { time?: LocalDateTime }) {
   const [state] = useState(() => new EnergyState(time));
   return (
-    <CalendarPageLayout title="万年天气能量" moment={state.moment} usesScaleLabels board={<MapCard state={state} />}>
+    <CalendarPageLayout
+      title="万年天气能量"
+      moment={state.moment}
+      usesScaleLabels
+      board={<MapCard state={state} />}
+    >
       <Controls state={state} />
       <Bands state={state} />
     </CalendarPageLayout>
@@ -87,7 +99,12 @@ const MapCard = observer(function MapCard({ state: { scale, score } }: { state: 
 const Controls = observer(function Controls({ state }: { state: EnergyState }) {
   return (
     <Card title="时间尺度">
-      <ToggleGroup label="时间尺度" options={TIME_SCALES} value={state.scale} onChange={state.moment.setUnit} />
+      <ToggleGroup
+        label="时间尺度"
+        options={TIME_SCALES}
+        value={state.scale}
+        onChange={state.moment.setUnit}
+      />
       <label className={styles.balance}>
         <b>阴阳尺度</b>
         <span>阴</span>
@@ -110,7 +127,9 @@ const Bands = observer(function Bands({ state: { scale, score } }: { state: Ener
   return (
     <Card
       title="能量等级范围"
-      actions={<CardHeaderChip>{TIME_SCALES.find(({ value }) => value === scale)?.label}</CardHeaderChip>}
+      actions={
+        <CardHeaderChip>{TIME_SCALES.find(({ value }) => value === scale)?.label}</CardHeaderChip>
+      }
     >
       <ul className={styles.bands}>
         {energyBandTable[scale].map((band, i) => (

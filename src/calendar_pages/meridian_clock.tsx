@@ -17,7 +17,12 @@ const LAST_SECOND = 86399;
 export function MeridianClockPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time, 'hour'));
   return (
-    <CalendarPageLayout title="子午流注" moment={moment} rule="next day" board={<Dial moment={moment} />}>
+    <CalendarPageLayout
+      title="子午流注"
+      moment={moment}
+      rule="next day"
+      board={<Dial moment={moment} />}
+    >
       <RulingMeridian moment={moment} />
     </CalendarPageLayout>
   );
@@ -76,7 +81,11 @@ function DialLabel({ text, hour, radius, className }: DialLabelProps) {
   );
 }
 
-const RulingMeridian = observer(function RulingMeridian({ moment: { time, selectionCount } }: { moment: ShownMoment }) {
+const RulingMeridian = observer(function RulingMeridian({
+  moment: { time, selectionCount },
+}: {
+  moment: ShownMoment;
+}) {
   const current = EarthlyBranch.ofHour(time.hour).index;
   const { branch, name, hours, description, tip } = meridians[current];
   const rows = meridians.map((meridian, i) => (
@@ -104,7 +113,12 @@ const RulingMeridian = observer(function RulingMeridian({ moment: { time, select
           {tip}
         </p>
       </Card>
-      <AutoScrollList label="十二时辰" rows={rows} current={current} selectionCount={selectionCount} />
+      <AutoScrollList
+        label="十二时辰"
+        rows={rows}
+        current={current}
+        selectionCount={selectionCount}
+      />
     </>
   );
 });

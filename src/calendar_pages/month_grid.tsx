@@ -1,5 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, memo, type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { today } from '../app/clock';
 import { ToastService } from '../app/ui/toast';
 import { type SolarDate, SolarMonth } from '../calendar_core/core/solar_date';
@@ -10,8 +17,15 @@ import type { ShownMoment } from './shown_moment';
 
 const WEEKDAYS = [...'日一二三四五六'];
 /** Number of days that an arrow key moves by. */
-const ARROW_DAYS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
-/** Gap between the months on the strip, so that the border of the adjacent month is never visible. */
+const ARROW_DAYS: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -7,
+  ArrowDown: 7,
+};
+/**
+ * Gap between the months on the strip, so that the border of the adjacent month is never visible.
+ */
 const GAP_PX = 8;
 
 interface MonthGridProps {
@@ -25,12 +39,18 @@ interface MonthGridProps {
 }
 
 /** The days of the shown month. Swipes and arrow keys change it. */
-export const MonthGrid = observer(function MonthGrid({ moment, renderDay, tagColor, hasMarks }: MonthGridProps) {
+export const MonthGrid = observer(function MonthGrid({
+  moment,
+  renderDay,
+  tagColor,
+  hasMarks,
+}: MonthGridProps) {
   const strip = useRef<HTMLDivElement>(null);
   const { date } = moment.time;
   const shown = numberOf(date.solarMonth);
   const middle = useDeferredMonth(shown);
-  const showsNeighbors = useDeferredValue(true, false); // renders the adjacent months after the page has opened
+  // Renders the adjacent months after the page has opened.
+  const showsNeighbors = useDeferredValue(true, false);
   const swipe = useMonthSwipe(strip, {
     month: shown,
     distance: () => strip.current!.clientWidth + GAP_PX,
@@ -58,7 +78,12 @@ export const MonthGrid = observer(function MonthGrid({ moment, renderDay, tagCol
       <div className={styles.window} {...swipe} {...keys}>
         <div ref={strip} className={styles.strip}>
           {inDocumentOrder([middle - 1, middle, middle + 1]).map((month, i) => (
-            <div key={i} className={styles.month} inert={month !== shown} style={{ transform: shiftBy(month - shown) }}>
+            <div
+              key={i}
+              className={styles.month}
+              inert={month !== shown}
+              style={{ transform: shiftBy(month - shown) }}
+            >
               {isValidMonth(month) && (showsNeighbors || month === shown) && (
                 <Days
                   month={month}
@@ -76,12 +101,17 @@ export const MonthGrid = observer(function MonthGrid({ moment, renderDay, tagCol
   );
 });
 
-/** Makes only the shown day a tab stop. From there, the arrow keys move to any other day, even in the next month. */
+/**
+ * Makes only the shown day a tab stop. From there, the arrow keys move to any other day, even in
+ * the next month.
+ */
 function useArrowKeys(moment: ShownMoment) {
   const grid = useRef<HTMLDivElement>(null);
   const hasMovedByKey = useRef(false);
   useLayoutEffect(() => {
-    if (hasMovedByKey.current) grid.current!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
+    if (hasMovedByKey.current) {
+      grid.current!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
+    }
     hasMovedByKey.current = false;
   });
   const onKeyDown = (event: KeyboardEvent) => {
@@ -99,12 +129,19 @@ const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
 const isValidMonth = (number: number) => number >= 12 && number < 120000;
 
-/** Sorts months so that each keeps its DOM element while it is rendered, which minimizes DOM changes. */
+/**
+ * Sorts months so that each keeps its DOM element while it is rendered, which minimizes DOM
+ * changes.
+ */
 const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
-const shiftBy = (months: number) => (months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined);
+const shiftBy = (months: number) =>
+  months ? `translateX(calc(${months} * (100% + ${GAP_PX}px)))` : undefined;
 
-/** Returns the month whose neighbors are rendered as well. It changes after the shown month has been rendered. */
+/**
+ * Returns the month whose neighbors are rendered as well. It changes after the shown month has been
+ * rendered.
+ */
 function useDeferredMonth(shown: number) {
   const deferred = useDeferredValue(shown);
   return Math.abs(shown - deferred) <= 1 ? deferred : shown;
@@ -141,5 +178,6 @@ const Days = memo(function Days({ month, selected, today, renderDay, onSelect }:
 /** Memoized: selecting another day doesn't render it again. */
 const DayContent = memo(
   ({ date, renderDay }: Pick<MonthGridProps, 'renderDay'> & { date: SolarDate }) => renderDay(date),
-  (before, after) => before.date.dayNumber === after.date.dayNumber && before.renderDay === after.renderDay,
+  (before, after) =>
+    before.date.dayNumber === after.date.dayNumber && before.renderDay === after.renderDay,
 );

@@ -32,8 +32,8 @@ interface MonthSwipeOptions {
 }
 
 /**
- * Lets the user swipe between months. The month changes as soon as the strip is released, before the animation ends, so that
- * swipes in quick succession all count.
+ * Lets the user swipe between months. The month changes as soon as the strip is released, before
+ * the animation ends, so that swipes in quick succession all count.
  */
 export function useMonthSwipe(
   strip: RefObject<HTMLElement | null>,
@@ -51,11 +51,17 @@ export function useMonthSwipe(
     const delta = Math.sign(month - last.month) * distance();
     slideIntoPlace(element, Math.max(-distance(), Math.min(distance(), offsetOf(element) + delta)));
     if (last.height !== height && !prefersReducedMotion()) {
-      element.parentElement!.animate([{ height: `${last.height}px` }, { height: `${height}px` }], SLIDE_ANIMATION);
+      element.parentElement!.animate(
+        [{ height: `${last.height}px` }, { height: `${height}px` }],
+        SLIDE_ANIMATION,
+      );
     }
   });
 
-  useEffect(() => preventScrollWhileDragging(strip.current!, () => dragRef.current?.dragging === true), [strip]);
+  useEffect(
+    () => preventScrollWhileDragging(strip.current!, () => dragRef.current?.dragging === true),
+    [strip],
+  );
 
   const endDrag = () => {
     const drag = dragRef.current;
@@ -92,7 +98,9 @@ export function useMonthSwipe(
       let direction = 0;
       if (Math.abs(speed) > FLING_PX_PER_MS) direction = speed;
       else if (Math.abs(offset) > distance() / 5) direction = offset;
-      if (!direction || !changeMonth(direction < 0 ? 1 : -1)) slideIntoPlace(strip.current!, offset);
+      if (!direction || !changeMonth(direction < 0 ? 1 : -1)) {
+        slideIntoPlace(strip.current!, offset);
+      }
     },
     onPointerCancel() {
       if (endDrag()) slideIntoPlace(strip.current!, offsetOf(strip.current!));

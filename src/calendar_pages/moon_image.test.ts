@@ -4,8 +4,12 @@ import { shadowPath } from './moon_image';
 /** Returns where the shadow begins and ends on the equator of the disc, whose radius is 100. */
 function shadowOnEquator(phase: number) {
   const arcs = [...shadowPath(phase).matchAll(/A([\d.]+) 100 0 0 ([01])/g)];
-  const [[outer, edge], [isOuterRight, isEdgeLeft]] = [1, 2].map((group) => arcs.map((arc) => Number(arc[group])));
-  return [isOuterRight ? outer : -outer, isEdgeLeft ? -edge : edge].sort((a, b) => a - b).map((x) => x + 0);
+  const [[outer, edge], [isOuterRight, isEdgeLeft]] = [1, 2].map((group) =>
+    arcs.map((arc) => Number(arc[group])),
+  );
+  return [isOuterRight ? outer : -outer, isEdgeLeft ? -edge : edge]
+    .sort((a, b) => a - b)
+    .map((x) => x + 0);
 }
 
 test.each([
@@ -18,6 +22,9 @@ test.each([
   ['at its last quarter', 1.5, [0, 100]],
   ['a waning crescent', 1.75, [-50, 100]],
   ['new again', 2, [-100, 100]],
-])('shades the moon from the left while it is waxing, then from the right: %s', (_, phase, shadow) => {
-  expect(shadowOnEquator(phase)).toEqual(shadow);
-});
+])(
+  'shades the moon from the left while it is waxing, then from the right: %s',
+  (_, phase, shadow) => {
+    expect(shadowOnEquator(phase)).toEqual(shadow);
+  },
+);

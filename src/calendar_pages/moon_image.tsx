@@ -54,7 +54,12 @@ function MoonFace() {
         </radialGradient>
         <filter id="moon-seas" x="-20%" y="-20%" width="140%" height="140%">
           <feTurbulence type="fractalNoise" baseFrequency="0.045" numOctaves="5" seed="5" />
-          <feDisplacementMap in="SourceGraphic" scale="30" xChannelSelector="R" yChannelSelector="G" />
+          <feDisplacementMap
+            in="SourceGraphic"
+            scale="30"
+            xChannelSelector="R"
+            yChannelSelector="G"
+          />
           <feGaussianBlur stdDeviation="1.8" />
         </filter>
         <filter id="moon-ground" x="0" y="0" width="100%" height="100%">
@@ -92,7 +97,13 @@ function Spot({ place }: { place: readonly number[] }) {
   const facing = Math.cos(latitude) * Math.cos(longitude);
   const size = 100 * Math.sin(radius);
   const rotation = toDegrees(Math.atan2(y, x));
-  return <ellipse rx={size * facing} ry={size} transform={`translate(${100 * x} ${100 * y}) rotate(${rotation})`} />;
+  return (
+    <ellipse
+      rx={size * facing}
+      ry={size}
+      transform={`translate(${100 * x} ${100 * y}) rotate(${rotation})`}
+    />
+  );
 }
 
 const ANIMATION_MS = 500;
@@ -122,7 +133,10 @@ export function shadowPath(phase: number) {
   return `M0-100A100 100 0 0 ${side} 0 100A${Math.abs(100 * edge).toFixed(2)} 100 0 0 ${bulge} 0-100Z`;
 }
 
-/** Animates a value. Changes it immediately if a new moon is in between, or if the user prefers reduced motion. */
+/**
+ * Animates a value. Changes it immediately if a new moon is in between, or if the user prefers
+ * reduced motion.
+ */
 function animateValue(from: number, to: number, draw: (value: number) => void) {
   const reducedMotion = prefersReducedMotion();
   if (reducedMotion || from === to || Math.abs(to - from) > 1) return draw(to);

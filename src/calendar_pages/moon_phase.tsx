@@ -1,7 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { Card } from '../app/ui/card';
-import { moonPhase, moonPhasePercent, moonProgress, moonRotationAngle } from '../calendar_core/almanac/moon_phase';
+import {
+  moonPhase,
+  moonPhasePercent,
+  moonProgress,
+  moonRotationAngle,
+} from '../calendar_core/almanac/moon_phase';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { LunarDate } from '../calendar_core/core/lunar_date';
 import { moonPhases } from '../calendar_core/data/moon_phases';
@@ -32,7 +37,11 @@ const Moon = observer(function Moon({ moment: { time } }: { moment: ShownMoment 
   );
 });
 
-const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selectionCount } }: { moment: ShownMoment }) {
+const PhaseOfDay = observer(function PhaseOfDay({
+  moment: { time, selectionCount },
+}: {
+  moment: ShownMoment;
+}) {
   const phase = moonPhase(time.date);
   const progress = moonProgress(time.date);
   const percent = moonPhasePercent(progress);
@@ -45,7 +54,10 @@ const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selectionCount
   ));
   return (
     <>
-      <Card title={`${phase.name}月`} actions={<CardHeaderChip>日月黄经差值：{phase.angle}</CardHeaderChip>}>
+      <Card
+        title={`${phase.name}月`}
+        actions={<CardHeaderChip>日月黄经差值：{phase.angle}</CardHeaderChip>}
+      >
         <p>{phase.description}</p>
         <div className={styles.half}>
           <span>{progress > 1 ? '下半月（渐亏）' : '上半月（渐盈）'}</span>
@@ -57,7 +69,12 @@ const PhaseOfDay = observer(function PhaseOfDay({ moment: { time, selectionCount
           </span>
         </div>
       </Card>
-      <AutoScrollList label="月相" rows={rows} current={moonPhases.indexOf(phase)} selectionCount={selectionCount} />
+      <AutoScrollList
+        label="月相"
+        rows={rows}
+        current={moonPhases.indexOf(phase)}
+        selectionCount={selectionCount}
+      />
     </>
   );
 });

@@ -16,8 +16,16 @@ interface ObservanceDayCellProps {
 
 const MAX_TAGS = 4;
 
-/** Content of a cell in the Taoist or Buddhist calendar: number, pillar, lunar day and observances. */
-export function ObservanceDayCell({ date, pillar, warning, festive, tags }: ObservanceDayCellProps) {
+/**
+ * Content of a cell in the Taoist or Buddhist calendar: number, pillar, lunar day and observances.
+ */
+export function ObservanceDayCell({
+  date,
+  pillar,
+  warning,
+  festive,
+  tags,
+}: ObservanceDayCellProps) {
   const lunar = LunarDate.ofSolarDate(date);
   const observed = Object.keys(tags).filter((tag) => tags[tag]);
   return (

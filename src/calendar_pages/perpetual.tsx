@@ -17,7 +17,9 @@ import { ShownMoment } from './shown_moment';
 import { TimeWithIcon } from './time_with_icon';
 import { CALENDAR_TOOLS, openCalendarPage } from './tools';
 
-/** 万年历: a month, the day selected in it, and links to the calendar tools, which open on that day. */
+/**
+ * 万年历: a month, the day selected in it, and links to the calendar tools, which open on that day.
+ */
 export function PerpetualCalendarPage({ time }: { time?: LocalDateTime }) {
   const [moment] = useState(() => new ShownMoment(time, 'firstOfMonth'));
   return (
@@ -86,7 +88,11 @@ const Tools = observer(function Tools({ moment }: { moment: ShownMoment }) {
     <nav className={styles.tools} aria-label="历法工具">
       <h2 className={styles.caption}>功能</h2>
       {CALENDAR_TOOLS.map(({ title, icon, page }) => (
-        <button key={title} type="button" onClick={() => openCalendarPage(title, page, moment.selected)}>
+        <button
+          key={title}
+          type="button"
+          onClick={() => openCalendarPage(title, page, moment.selected)}
+        >
           <Icon name={icon} size={26} />
           {title}
         </button>

@@ -15,10 +15,12 @@ const ASPECT = 0.75;
 /** From 73° to 135° east and from 54° to 3° north. */
 const VIEW_BOX = '54.5 -54.5 47.5 52';
 
-const provinces: Province[] = JSON.parse(outlines).features.map(({ properties, geometry }: Outline) => ({
-  name: properties.name,
-  shape: geometry.coordinates.flat().map(toSvgPath).join(''),
-}));
+const provinces: Province[] = JSON.parse(outlines).features.map(
+  ({ properties, geometry }: Outline) => ({
+    name: properties.name,
+    shape: geometry.coordinates.flat().map(toSvgPath).join(''),
+  }),
+);
 
 interface Outline {
   properties: { name: string };
@@ -45,7 +47,10 @@ interface HoveredProvince {
   y: number;
 }
 
-/** Map of the provinces, from black for the coldest to red for the hottest. Shows the value of the hovered or touched one. */
+/**
+ * Map of the provinces, from black for the coldest to red for the hottest. Shows the value of the
+ * hovered or touched one.
+ */
 export function ProvinceEnergyMap({ score, maxScore, colors }: ProvinceEnergyMapProps) {
   const [zoom] = useState(() => ({ transform: new ZoomTransform() }));
   const [hovered, setHovered] = useState<HoveredProvince>();

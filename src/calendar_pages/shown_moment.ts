@@ -3,10 +3,16 @@ import { observe } from '../app/observe';
 import type { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { dayNumberOf, SolarDate } from '../calendar_core/core/solar_date';
 
-/** What the arrows move by: "firstOfMonth" leads to the first day of another month, "month" to the same day. */
+/**
+ * What the arrows move by: "firstOfMonth" leads to the first day of another month, "month" to the
+ * same day.
+ */
 export type StepUnit = 'hour' | 'day' | 'month' | 'year' | 'firstOfMonth';
 
-/** The moment that a calendar page shows, and the navigation to other moments. Follows the clock until one is selected. */
+/**
+ * The moment that a calendar page shows, and the navigation to other moments. Follows the clock
+ * until one is selected.
+ */
 export class ShownMoment {
   /** How often the user has selected a moment, including the same one again. */
   selectionCount = 0;
@@ -22,7 +28,9 @@ export class ShownMoment {
     return this.selected ?? minuteNow();
   }
 
-  /** Returns the moment that is this many steps later, or undefined outside of the years 1 to 9999. */
+  /**
+   * Returns the moment that is this many steps later, or undefined outside of the years 1 to 9999.
+   */
   after(steps: number, unit = this.unit): LocalDateTime | undefined {
     try {
       return moveBy(this.time, unit, steps);
@@ -58,7 +66,9 @@ export class ShownMoment {
   }
 }
 
-/** Returns a time moved by some units. A day that the new month lacks overflows into the next month. */
+/**
+ * Returns a time moved by some units. A day that the new month lacks overflows into the next month.
+ */
 function moveBy(time: LocalDateTime, unit: StepUnit, steps: number): LocalDateTime {
   const { day, date } = time;
   if (unit === 'hour') return time.plusSeconds(steps * 3600);

@@ -46,7 +46,10 @@ const TaoistDay = observer(function TaoistDay({ moment: { time } }: { moment: Sh
   );
 });
 
-/** Marks the 戊 days, on which Taoists don't pray: open ones (明戊) by their stem, hidden ones (暗戊) by their branch. */
+/**
+ * Marks the 戊 days, on which Taoists don't pray: open ones (明戊) by their stem, hidden ones
+ * (暗戊) by their branch.
+ */
 function renderDayCell(date: SolarDate) {
   const day = new DaoliDay(AlmanacLunarDate.ofTime(LocalDateTime.ofDate(date)));
   const { isMingwuDay: isOpen, isAnwuDay: isHidden } = day;
@@ -55,7 +58,11 @@ function renderDayCell(date: SolarDate) {
     <ObservanceDayCell
       date={date}
       pillar={
-        <span className={styles.pillar} data-open={isOpen || undefined} data-hidden={isHidden || undefined}>
+        <span
+          className={styles.pillar}
+          data-open={isOpen || undefined}
+          data-hidden={isHidden || undefined}
+        >
           {isOpen && isHidden ? [stem.name, <span key="hidden">{branch.name}</span>] : name}
         </span>
       }

@@ -41,7 +41,8 @@ const TibetanDay = observer(function TibetanDay({ moment: { time } }: { moment: 
       day={known && known.month.chineseName + known.dayName}
       note={
         <>
-          {known && <span>（{known.month.name}）</span>} 农历{LunarDate.ofSolarDate(time.date).monthAndDay}
+          {known && <span>（{known.month.name}）</span>} 农历
+          {LunarDate.ofSolarDate(time.date).monthAndDay}
         </>
       }
       time={time}
@@ -52,7 +53,8 @@ const TibetanDay = observer(function TibetanDay({ moment: { time } }: { moment: 
 });
 
 /** For dates without a known Tibetan day: the year that overlaps most with the solar one. */
-const yearText = (year: number) => (year < 1027 ? '不在藏历年支持范围(1027-9999)' : RabjungYear.ofYear(year).text);
+const yearText = (year: number) =>
+  year < 1027 ? '不在藏历年支持范围(1027-9999)' : RabjungYear.ofYear(year).text;
 
 function renderDayCell(date: SolarDate) {
   const tibetan = TibetanDate.isSupported(date) ? TibetanDate.ofSolarDate(date) : undefined;

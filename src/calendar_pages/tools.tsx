@@ -15,14 +15,26 @@ interface ToolEntry {
 
 /** Calendar tools in the order of their tiles. */
 export const CALENDAR_TOOLS: readonly ToolEntry[] = [
-  { title: '黄历', icon: 'book', page: lazyPage(async () => (await import('./almanac')).AlmanacPage) },
-  { title: '节日', icon: 'star', page: lazyPage(async () => (await import('./festivals')).FestivalPage) },
+  {
+    title: '黄历',
+    icon: 'book',
+    page: lazyPage(async () => (await import('./almanac')).AlmanacPage),
+  },
+  {
+    title: '节日',
+    icon: 'star',
+    page: lazyPage(async () => (await import('./festivals')).FestivalPage),
+  },
   {
     title: '节气',
     icon: 'leaf',
     page: lazyPage(async () => (await import('./solar_terms')).SolarTermsPage),
   },
-  { title: '月相', icon: 'moon', page: lazyPage(async () => (await import('./moon_phase')).MoonPhasePage) },
+  {
+    title: '月相',
+    icon: 'moon',
+    page: lazyPage(async () => (await import('./moon_phase')).MoonPhasePage),
+  },
   {
     title: '道历',
     icon: 'taiji',
@@ -38,7 +50,11 @@ export const CALENDAR_TOOLS: readonly ToolEntry[] = [
     icon: 'mountain',
     page: lazyPage(async () => (await import('./tibetan')).TibetanCalendarPage),
   },
-  { title: '天气', icon: 'sun', page: lazyPage(async () => (await import('./energy_map')).EnergyMapPage) },
+  {
+    title: '天气',
+    icon: 'sun',
+    page: lazyPage(async () => (await import('./energy_map')).EnergyMapPage),
+  },
   {
     title: '子午流注',
     icon: 'clock',
@@ -54,6 +70,9 @@ export const CALENDAR_TOOLS: readonly ToolEntry[] = [
 export const openCalendarPage = (title: string, CalendarPage: CalendarTool, time?: LocalDateTime) =>
   openPage(<CalendarPage time={time} />, { title });
 
-const PerpetualCalendarPage = lazyPage(async () => (await import('./perpetual')).PerpetualCalendarPage);
+const PerpetualCalendarPage = lazyPage(
+  async () => (await import('./perpetual')).PerpetualCalendarPage,
+);
 
-export const openPerpetualCalendar = (time?: LocalDateTime) => openCalendarPage('万年历', PerpetualCalendarPage, time);
+export const openPerpetualCalendar = (time?: LocalDateTime) =>
+  openCalendarPage('万年历', PerpetualCalendarPage, time);

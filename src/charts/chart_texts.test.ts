@@ -44,12 +44,15 @@ test.each<[string, ChartMethod, string, ChartParams?]>([
   ['奇门遁甲', qimenMethod, '丙申'],
   ['道家小六壬', daojiaMethod, '丙申', { method: 'time', timeType: '月日时' }],
   ['江氏小六壬', jiangshiMethod, '丙申', { method: 'time', timeType: '日时' }],
-])('%s shows the day pillar by its own rule in the hour before midnight', (_, method, day, params) => {
-  const pillars = `乙巳 癸未 ${day} 戊子`;
-  expect(textOf(method, LocalDateTime.parse('2025-07-25 23:30'), params)).toContain(
-    `2025 7 / 25 23:30 闰六月初一 ${pillars.replace(/(..) (..) (..) (..)/, '$1年 $2月 $3日 $4时')} ${pillars} 甲午旬 辰巳空`,
-  );
-});
+])(
+  '%s shows the day pillar by its own rule in the hour before midnight',
+  (_, method, day, params) => {
+    const pillars = `乙巳 癸未 ${day} 戊子`;
+    expect(textOf(method, LocalDateTime.parse('2025-07-25 23:30'), params)).toContain(
+      `2025 7 / 25 23:30 闰六月初一 ${pillars.replace(/(..) (..) (..) (..)/, '$1年 $2月 $3日 $4时')} ${pillars} 甲午旬 辰巳空`,
+    );
+  },
+);
 
 test('shows true solar time as such', () => {
   const time = trueSolarTime(LocalDateTime.parse('2025-07-26 01:30'), 87.6);
@@ -150,8 +153,11 @@ const PROMPTS: [ChartMethod, ChartParams, string][] = [
   ],
 ];
 
-test.each(PROMPTS)('$title describes its chart to the AI consultant', (method, params, expected) => {
-  const { state, record } = open(method, LocalDateTime.parse('2025-07-27 10:30'), params);
-  const lines = method.aiPrompt(state, record, 0).split('\n');
-  expect(expected.split('\n').filter((line) => !lines.includes(line))).toEqual([]);
-});
+test.each(PROMPTS)(
+  '$title describes its chart to the AI consultant',
+  (method, params, expected) => {
+    const { state, record } = open(method, LocalDateTime.parse('2025-07-27 10:30'), params);
+    const lines = method.aiPrompt(state, record, 0).split('\n');
+    expect(expected.split('\n').filter((line) => !lines.includes(line))).toEqual([]);
+  },
+);

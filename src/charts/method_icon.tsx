@@ -3,7 +3,9 @@ import styles from './method_icon.module.css';
 import { ShuShuType } from './records/shu_shu_type';
 
 /** Icons are drawn on a 48 by 48 grid: outlines, dots and areas in the method's color. */
-const dot = (x: number, y: number, r = 1.6) => <circle key={`${x} ${y}`} cx={x} cy={y} r={r} data-fill />;
+const dot = (x: number, y: number, r = 1.6) => (
+  <circle key={`${x} ${y}`} cx={x} cy={y} r={r} data-fill />
+);
 
 /** Returns evenly spaced points on a circle, starting at the top. */
 const pointsOnCircle = (count: number, radius: number, turn = 0) =>
@@ -14,7 +16,9 @@ const pointsOnCircle = (count: number, radius: number, turn = 0) =>
 const rounded = (value: number) => Math.round(value * 100) / 100;
 const polygon = (points: number[][]) => `M${points.map((point) => point.join(' ')).join('L')}z`;
 
-const petals = pointsOnCircle(5, 8.6).map(([x, y]) => <circle key={x} cx={x} cy={y} r={6.2} data-tint />);
+const petals = pointsOnCircle(5, 8.6).map(([x, y]) => (
+  <circle key={x} cx={x} cy={y} r={6.2} data-tint />
+));
 const lines = [1, 0, 1, 1, 0, 1].map((whole, i) => (
   <path
     key={i}
@@ -95,7 +99,10 @@ const ICONS = new Map<ShuShuType, [hue: number, drawing: ReactNode]>([
       <>
         <circle cx={24} cy={24} r={18} opacity={0.5} />
         {pointsOnCircle(12, 18).map(([x, y]) => dot(x, y, 1.2))}
-        <path d="M24 10.500l3 10.500 10.500 3-10.500 3-3 10.500-3-10.500-10.500-3 10.500-3z" data-tint />
+        <path
+          d="M24 10.500l3 10.500 10.500 3-10.500 3-3 10.500-3-10.500-10.500-3 10.500-3z"
+          data-tint
+        />
       </>,
     ],
   ],
@@ -120,7 +127,14 @@ const ICONS = new Map<ShuShuType, [hue: number, drawing: ReactNode]>([
       <>
         <path d={polygon(pointsOnCircle(6, 15))} opacity={0.5} />
         {pointsOnCircle(6, 15).map(([x, y], i) => (
-          <circle key={i} cx={x} cy={y} r={5} data-fill={i === 0 || undefined} data-tint={i > 0 || undefined} />
+          <circle
+            key={i}
+            cx={x}
+            cy={y}
+            r={5}
+            data-fill={i === 0 || undefined}
+            data-tint={i > 0 || undefined}
+          />
         ))}
       </>,
     ],

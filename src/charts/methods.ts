@@ -8,7 +8,11 @@ import { liuyaoPersonParamKeys, liuyaoSummary } from './liuyao/summary';
 import { meihuaPersonParamKeys, meihuaSummary } from './meihua/summary';
 import { qimenSummary } from './qimen/summary';
 import { qizhengSummary } from './qizheng/summary';
-import { BIRTH_PARAM_KEYS, type PersonParamKeys, type RecordSummarizer } from './records/record_params';
+import {
+  BIRTH_PARAM_KEYS,
+  type PersonParamKeys,
+  type RecordSummarizer,
+} from './records/record_params';
 import { ShuShuType } from './records/shu_shu_type';
 import { daojiaSummary, jiangshiSummary } from './xiaoliuren/summary';
 import { xuankongSummary } from './xuankong/summary';
@@ -27,7 +31,10 @@ export interface MethodEntry {
   code: AsyncResource<ChartMethod>;
 }
 
-/** All methods in the order of the catalog. The two schools of 小六壬 share a name and an input page. */
+/**
+ * All methods in the order of the catalog. The two schools of 小六壬 share a name and an input
+ * page.
+ */
 export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.qiMenDunJia,
@@ -98,8 +105,12 @@ export const chartMethods: readonly MethodEntry[] = [
 
 export const methodOf = (kind: ShuShuType) => chartMethods.find((method) => method.kind === kind)!;
 
-/** Finds a method by its display name. 小六壬 gives the first school, unless the name includes 江氏. */
+/**
+ * Finds a method by its display name. 小六壬 gives the first school, unless the name includes 江氏.
+ */
 export function findMethodByName(name: string): MethodEntry | undefined {
-  const named = chartMethods.filter(({ kind }) => kind.label === name.trim().replace(/[（(].*$/, ''));
+  const named = chartMethods.filter(
+    ({ kind }) => kind.label === name.trim().replace(/[（(].*$/, ''),
+  );
   return name.includes('江氏') ? named.at(-1) : named[0];
 }

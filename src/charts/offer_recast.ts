@@ -7,8 +7,8 @@ import { findCorrectedClient, isBirthChart, withBirthYearOf } from './records/ch
 import type { ChartRecord } from './records/chart_record';
 
 /**
- * Offers to recast a saved chart if the library has since corrected its birth. `replace` shows the new chart in place
- * of the open one. The note is preserved.
+ * Offers to recast a saved chart if the library has since corrected its birth. `replace` shows the
+ * new chart in place of the open one. The note is preserved.
  */
 export function offerRecast(
   record: ChartRecord,
@@ -30,7 +30,8 @@ export function offerRecast(
     );
   };
   const action = { label: '按命库排盘', run, life: current.life };
-  ToastService.show('此盘的出生资料与命库不同', { action, position: 'bottom' }); // the top of the chart shows whose it is
+  // The top of the chart shows whose it is.
+  ToastService.show('此盘的出生资料与命库不同', { action, position: 'bottom' });
 }
 
 /** Returns the input of a saved chart with its client's current data. */

@@ -12,7 +12,11 @@ import { castMeihua } from './meihua/engine/cast';
 import { castQimen } from './qimen/engine/cast';
 import * as qimen from './qimen/engine/options';
 import { computeQizhengChart } from './qizheng/engine/compute';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS } from './qizheng/engine/settings';
+import {
+  DEFAULT_QIZHENG_SETTINGS,
+  type QizhengSettings,
+  SETTINGS,
+} from './qizheng/engine/settings';
 import { castDaojiaXiaoliuren, castJiangshiXiaoliuren } from './xiaoliuren/engine/cast';
 import { computeDragonVerse } from './xuankong/engine/dragon_verse';
 import * as xuankong from './xuankong/engine/options';
@@ -21,10 +25,11 @@ import { castZiwei } from './ziwei/cast';
 import { horoscopeAt } from './ziwei/engine/horoscope';
 
 /**
- * Charts are cast again whenever they are opened, so a change of an engine changes the charts that users have saved, beside
- * the notes they wrote about them. The snapshot has a checksum of each part of random charts with all options of a method.
- * After an intended change, make sure that only the intended parts differ, and update it with
- * `npm run unit -- src/charts/recast_charts.test.ts -u`.
+ * Charts are cast again whenever they are opened, so a change of an engine changes the charts that
+ * users have saved, beside the notes they wrote about them. The snapshot has a checksum of each
+ * part of random charts with all options of a method. After an intended change, make sure that only
+ * the intended parts differ, and update it with `npm run unit -- src/charts/recast_charts.test.ts
+ * -u`.
  */
 const CHARTS_OF_EACH_METHOD = 300;
 /** 七政四余 takes longer than all others. */
@@ -61,7 +66,11 @@ const randomBirth = () => ({
 /** Names of a cycle are written as such, and angles with four decimals. */
 const checksum = (value: unknown) => {
   const text = JSON.stringify(value, (_, part) =>
-    part instanceof CycleItem ? part.name : typeof part === 'number' ? Number(part.toFixed(4)) : part,
+    part instanceof CycleItem
+      ? part.name
+      : typeof part === 'number'
+        ? Number(part.toFixed(4))
+        : part,
   );
   return createHash('sha1').update(String(text)).digest('hex').slice(0, 4);
 };
@@ -77,7 +86,9 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
       anGanMethod: pick(qimen.AN_GAN_METHODS),
       selectedJuShu: pick(qimen.JU_CHOICES),
     };
-    const definitionMethod = pick(qimen.definitionMethodChoices({ ...qimen.initialQimenOptions, ...choices }));
+    const definitionMethod = pick(
+      qimen.definitionMethodChoices({ ...qimen.initialQimenOptions, ...choices }),
+    );
     const options = { ...choices, definitionMethod };
     return castQimen({ ...qimen.initialQimenOptions, ...options, divineTime });
   },
@@ -112,7 +123,10 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
     const options = pick([
       { method: 'time', timeType: '月日时' } as const,
       { method: 'time', timeType: '时刻分' } as const,
-      { method: 'number', originalNumbers: [randomBelow(100), randomBelow(100), randomBelow(100)] } as const,
+      {
+        method: 'number',
+        originalNumbers: [randomBelow(100), randomBelow(100), randomBelow(100)],
+      } as const,
     ]);
     return castDaojiaXiaoliuren({ ...options, qiGuaTime });
   },
@@ -130,10 +144,17 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
       shanXiang: pick(xuankong.xuankongMountainFacingTexts),
       type: pick(xuankong.xuankongChartTypes),
     };
-    return { plate: buildXuankongPlate(options), ring: computeDragonVerse(pick(xuankong.xuankongWaterExitTexts)) };
+    return {
+      plate: buildXuankongPlate(options),
+      ring: computeDragonVerse(pick(xuankong.xuankongWaterExitTexts)),
+    };
   },
   八宅() {
-    return castBazhai({ orientation: pick(ORIENTATIONS), gender: pick(['男', '女']), year: 1900 + randomBelow(150) });
+    return castBazhai({
+      orientation: pick(ORIENTATIONS),
+      gender: pick(['男', '女']),
+      year: 1900 + randomBelow(150),
+    });
   },
   四柱八字(birth) {
     const { gender, useTrueSolarTime, longitude } = randomBirth();
@@ -168,7 +189,11 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
       leapMonthMode: pick(['split', 'current', 'next'] as const),
     };
     const cast = castZiwei(owner, config, { variant: randomBelow(3) });
-    return { ...cast, ...cast.chart, periods: horoscopeAt(cast.chart, birthTime.plusDays(1 + randomBelow(30_000))) };
+    return {
+      ...cast,
+      ...cast.chart,
+      periods: horoscopeAt(cast.chart, birthTime.plusDays(1 + randomBelow(30_000))),
+    };
   },
   七政四余(birthMoment) {
     const { birthTime, ...owner } = randomBirth();
@@ -179,7 +204,12 @@ const CASTS: Record<string, (time: LocalDateTime) => object> = {
       [1, 2, 3, 4, 5].map(() => pick(choices)).map(([field, { names }]) => [field, pick(names!)]),
     );
     const settings: QizhengSettings = { ...DEFAULT_QIZHENG_SETTINGS, ...changes };
-    const request = { ...owner, birthMoment, secondMoment: birthMoment.plusDays(randomBelow(30_000)), settings };
+    const request = {
+      ...owner,
+      birthMoment,
+      secondMoment: birthMoment.plusDays(randomBelow(30_000)),
+      settings,
+    };
     return computeQizhengChart(request);
   },
 };
@@ -189,5 +219,7 @@ test.each(Object.entries(CASTS))('recasts saved charts of %s as before', (method
   const length = method === '七政四余' ? SKY_CHARTS : CHARTS_OF_EACH_METHOD;
   const charts = Array.from({ length }, () => new Map(Object.entries(cast(randomTime()))));
   const parts = new Set(charts.flatMap((chart) => [...chart.keys()]));
-  expect([...parts].map((part) => `${part} ${checksum(charts.map((chart) => chart.get(part)))}`)).toMatchSnapshot();
+  expect(
+    [...parts].map((part) => `${part} ${checksum(charts.map((chart) => chart.get(part)))}`),
+  ).toMatchSnapshot();
 });

@@ -25,8 +25,14 @@ const time = LocalDateTime.of(2025, 7, 25, 23, 30);
 const house = { time, owner: '李明', matter: '新居' };
 const question = { guestInfo: '李明', questionData: '求财', qiGuaTime: time };
 
-// Values that differ from the defaults. The types require every field, so that a new option is tested, too.
-const bazhai: Required<BazhaiInput> = { ...house, orientation: '坐东朝西', gender: '女', year: 1990 };
+// Values that differ from the defaults. The types require every field, so that a new option is
+// tested, too.
+const bazhai: Required<BazhaiInput> = {
+  ...house,
+  orientation: '坐东朝西',
+  gender: '女',
+  year: 1990,
+};
 const xuankong: Required<XuankongInput> = {
   ...house,
   period: '下元·八白艮土运',
@@ -62,9 +68,17 @@ const daliuren: Required<DaliurenRequest> = {
   activeTime: '7',
 };
 const daojiaByTime: Required<DaojiaRequest> = { ...question, method: 'time', timeType: '时刻分' };
-const daojiaByNumber: Required<DaojiaRequest> = { ...question, method: 'number', originalNumbers: [3, 8, 5] };
+const daojiaByNumber: Required<DaojiaRequest> = {
+  ...question,
+  method: 'number',
+  originalNumbers: [3, 8, 5],
+};
 const jiangshiByTime: Required<JiangshiRequest> = { ...question, method: 'time', timeType: '时刻' };
-const jiangshiByNumber: Required<JiangshiRequest> = { ...question, method: 'number', originalNumbers: [7] };
+const jiangshiByNumber: Required<JiangshiRequest> = {
+  ...question,
+  method: 'number',
+  originalNumbers: [7],
+};
 const bazi: Required<ChartOwner> = {
   name: '李明',
   gender: '女',

@@ -31,8 +31,15 @@ export const restoreUnsavedCharts = () =>
     if (isDamaged && (await confirmDialog(DISCARD_DIALOG))) await unsavedWork.clear();
   });
 
-/** Whether an unsaved chart is old and has no user input: no note, name or question, and no thrown coins. */
+/**
+ * Whether an unsaved chart is old and has no user input: no note, name or question, and no thrown
+ * coins.
+ */
 function isDisposable(record: ChartRecord) {
-  const isOwn = record.notes || record.guaZhu || record.qiGuaShiXiang || recordSummary(record).includes('在线摇卦');
+  const isOwn =
+    record.notes ||
+    record.guaZhu ||
+    record.qiGuaShiXiang ||
+    recordSummary(record).includes('在线摇卦');
   return !isOwn && LocalDateTime.now().secondsSince(record.savedTime) > DISPOSABLE_AFTER_SECONDS;
 }

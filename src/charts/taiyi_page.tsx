@@ -8,7 +8,10 @@ import { KnowledgeCard } from './knowledge/knowledge_card';
 export function TaiyiChartPage() {
   const [tab, setTab] = useState(1);
   return (
-    <Page title="太乙神数" header={<PillTabs tabs={['解读', '排盘', '笔记']} selected={tab} onSelect={setTab} />}>
+    <Page
+      title="太乙神数"
+      header={<PillTabs tabs={['解读', '排盘', '笔记']} selected={tab} onSelect={setTab} />}
+    >
       {tab === 0 && <KnowledgeCard />}
       {tab === 1 && <EmptyState icon="taiji" title="这里啥也没有啊" />}
       {tab === 2 && <EmptyState icon="note" title="还没有笔记" text="有了排盘才能写笔记" />}

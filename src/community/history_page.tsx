@@ -22,10 +22,16 @@ export const ViewingHistoryPage = observer(function ViewingHistoryPage() {
   const [search, setSearch] = useState('');
   const wide = isWide(useLayout());
   const { entries } = postHistory;
-  const shown = entries.filter(({ post }) => (wide ? post.matchesTitleOrAuthor(search) : post.matches(search)));
+  const shown = entries.filter(({ post }) =>
+    wide ? post.matchesTitleOrAuthor(search) : post.matches(search),
+  );
   const clear = async () => {
     const text = '确定要清空所有历史观看记录吗？此操作不可撤销。';
-    if (!(await confirmDialog({ title: '清空历史记录', text, confirmLabel: '清空', danger: true }))) return;
+    if (
+      !(await confirmDialog({ title: '清空历史记录', text, confirmLabel: '清空', danger: true }))
+    ) {
+      return;
+    }
     if (await postHistory.clear()) ToastService.success('已清空历史记录');
   };
   return (
@@ -41,12 +47,23 @@ export const ViewingHistoryPage = observer(function ViewingHistoryPage() {
       }
       header={
         entries.length > 0 && (
-          <SearchField value={search} onChange={setSearch} placeholder={wide ? '搜索标题或昵称' : '搜索'} />
+          <SearchField
+            value={search}
+            onChange={setSearch}
+            placeholder={wide ? '搜索标题或昵称' : '搜索'}
+          />
         )
       }
     >
       {shown.length ? (
-        <VirtualList items={shown} keyOf={({ id }) => id} itemHeight={92} gap={12} columnWidth={340} query={search}>
+        <VirtualList
+          items={shown}
+          keyOf={({ id }) => id}
+          itemHeight={92}
+          gap={12}
+          columnWidth={340}
+          query={search}
+        >
           {(entry) => <HistoryCard entry={entry} />}
         </VirtualList>
       ) : (
@@ -69,7 +86,11 @@ function HistoryCard({ entry: { id, post, viewedAt } }: { entry: PostHistoryEntr
       )}
       <div>
         <h3>
-          <button type="button" className={cards.cover} onClick={() => openPost(post, { recordView: false })}>
+          <button
+            type="button"
+            className={cards.cover}
+            onClick={() => openPost(post, { recordView: false })}
+          >
             {post.title || '无标题'}
           </button>
         </h3>
@@ -78,7 +99,12 @@ function HistoryCard({ entry: { id, post, viewedAt } }: { entry: PostHistoryEntr
           <TimeAgo time={viewedAt} />
         </footer>
       </div>
-      <IconButton icon="close" size={18} label="从历史记录中移除" onClick={() => postHistory.remove(id)} />
+      <IconButton
+        icon="close"
+        size={18}
+        label="从历史记录中移除"
+        onClick={() => postHistory.remove(id)}
+      />
     </article>
   );
 }

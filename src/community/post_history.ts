@@ -13,7 +13,11 @@ export interface PostHistoryEntry {
 
 const MAX_ENTRIES = 100;
 
-const list = new StoredList<PostHistoryEntry>(() => userKey('post_history'), parseEntry, serializeEntry);
+const list = new StoredList<PostHistoryEntry>(
+  () => userKey('post_history'),
+  parseEntry,
+  serializeEntry,
+);
 
 /** The posts that the user has viewed, newest first. */
 export const postHistory = {
@@ -28,14 +32,19 @@ export const postHistory = {
       const { cover = previous?.cover, summary = previous?.summary } = post;
       const viewed = new PostRecord({ ...post, cover, summary });
       const others = entries.filter(({ id }) => id !== post.id);
-      return [{ id: post.id, post: viewed, viewedAt: LocalDateTime.now() }, ...others].slice(0, MAX_ENTRIES);
+      return [{ id: post.id, post: viewed, viewedAt: LocalDateTime.now() }, ...others].slice(
+        0,
+        MAX_ENTRIES,
+      );
     }),
 
   /** Updates the entry of a post without moving it, if there is one. */
   update: (post: PostRecord) =>
     list.update((entries) =>
       entries.some(({ id }) => id === post.id)
-        ? entries.map((entry) => (entry.id === post.id ? { ...entry, post: new PostRecord({ ...post }) } : entry))
+        ? entries.map((entry) =>
+            entry.id === post.id ? { ...entry, post: new PostRecord({ ...post }) } : entry,
+          )
         : entries,
     ),
 

@@ -43,7 +43,10 @@ export const PostSearchPage = observer(function PostSearchPage() {
           (results.posts.length > 0 ? (
             <p className={styles.count}>{state.countText}</p>
           ) : (
-            <EmptyState icon="search" title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'} />
+            <EmptyState
+              icon="search"
+              title={isWide ? `未找到与 "${keyword}" 相关的内容` : '暂无搜索结果'}
+            />
           ))}
       </div>
       {results ? (
@@ -58,11 +61,17 @@ export const PostSearchPage = observer(function PostSearchPage() {
 const SearchHistory = observer(function SearchHistory({ state }: { state: PostSearchPageState }) {
   const clear = async () => {
     const text = '确定要清空所有搜索历史吗？此操作不可恢复。';
-    const isSure = state.isWide || (await confirmDialog({ title: '清空搜索历史', text, danger: true }));
+    const isSure =
+      state.isWide || (await confirmDialog({ title: '清空搜索历史', text, danger: true }));
     if (isSure) await state.clearHistory();
   };
   if (state.recentSearches.length === 0) {
-    return <EmptyState icon="search" title={state.isWide ? '输入关键词，开始搜索' : '搜索你感兴趣的内容'} />;
+    return (
+      <EmptyState
+        icon="search"
+        title={state.isWide ? '输入关键词，开始搜索' : '搜索你感兴趣的内容'}
+      />
+    );
   }
   return (
     <Section
@@ -79,7 +88,12 @@ const SearchHistory = observer(function SearchHistory({ state }: { state: PostSe
             <button type="button" onClick={() => state.search(word)}>
               {word}
             </button>
-            <IconButton icon="close" size={16} label={`移除 ${word}`} onClick={() => state.removeFromHistory(word)} />
+            <IconButton
+              icon="close"
+              size={16}
+              label={`移除 ${word}`}
+              onClick={() => state.removeFromHistory(word)}
+            />
           </li>
         ))}
       </ul>

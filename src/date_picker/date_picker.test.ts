@@ -3,7 +3,12 @@ import { ToastService } from '../app/ui/toast';
 import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import { FourPillars } from '../calendar_core/core/pillars';
 import { trueSolarTime } from '../calendar_core/core/true_solar_time';
-import { FORMAT_MESSAGE, MISSING_YEAR_MESSAGE, parseDateTime, parseUpcomingDate } from './date_parser';
+import {
+  FORMAT_MESSAGE,
+  MISSING_YEAR_MESSAGE,
+  parseDateTime,
+  parseUpcomingDate,
+} from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import { type CalendarMode, DateTimePickerPanelState as Picker } from './picker_state';
 import { findSolarTimesForPillars } from './pillar_times';
@@ -14,17 +19,20 @@ import { WheelMotion } from './wheel_motion';
 const at = (text: string) => LocalDateTime.parse(text);
 const open = (text: string, mode?: CalendarMode) => new Picker(at(text), mode);
 
-test.each(['0001-01-05 10:00', '0050-03-01 00:00', '1582-10-15 12:00', '1986-05-04 02:37:11', '2025-07-28 23:30'])(
-  'returns exactly %s when confirmed unchanged, in every calendar',
-  (text) => {
-    for (const mode of ['solar', 'lunar', 'ganZhi'] as const) {
-      expect(open(text, mode).moment?.secondText).toBe(at(text).secondText);
-      const changed = open(text);
-      for (let i = 0; i < 3; i++) changed.cycleMode();
-      expect(changed.moment?.secondText).toBe(at(text).secondText);
-    }
-  },
-);
+test.each([
+  '0001-01-05 10:00',
+  '0050-03-01 00:00',
+  '1582-10-15 12:00',
+  '1986-05-04 02:37:11',
+  '2025-07-28 23:30',
+])('returns exactly %s when confirmed unchanged, in every calendar', (text) => {
+  for (const mode of ['solar', 'lunar', 'ganZhi'] as const) {
+    expect(open(text, mode).moment?.secondText).toBe(at(text).secondText);
+    const changed = open(text);
+    for (let i = 0; i < 3; i++) changed.cycleMode();
+    expect(changed.moment?.secondText).toBe(at(text).secondText);
+  }
+});
 
 test('true solar time keeps its instant in every calendar, and its offset while wheels are turned', () => {
   const picker = open('2000-01-01 00:00');
@@ -42,7 +50,8 @@ test('true solar time keeps its instant in every calendar, and its offset while 
   picker.setTypedText('20250620');
   picker.setTrueSolarLoading(true);
   picker.applyTrueSolarTime(sun);
-  expect([picker.typedText, picker.trueSolarLoading]).toEqual(['', false]); // confirming would apply the text
+  // Confirming would apply the text.
+  expect([picker.typedText, picker.trueSolarLoading]).toEqual(['', false]);
   picker.applyInput({ date: sun.date, hour: 8 });
   expect(picker.moment?.isSolarTime).toBe(false);
   picker.changeMode('ganZhi');
@@ -97,7 +106,12 @@ test.each<[string, CalendarMode, (picker: Picker) => void, string]>([
   ['2024-02-29 10:30', 'solar', (picker) => picker.selectSolar({ year: 2023 }), '2023-02-28 10:30'],
   ['2025-03-31 10:30', 'solar', (picker) => picker.selectSolar({ month: 4 }), '2025-04-30 10:30'],
   ['1582-09-10 00:00', 'solar', (picker) => picker.selectSolar({ month: 10 }), '1582-10-04 00:00'],
-  ['2025-01-01 00:00', 'solar', (picker) => picker.selectSolar({ year: 10001 }), '9999-01-01 00:00'],
+  [
+    '2025-01-01 00:00',
+    'solar',
+    (picker) => picker.selectSolar({ year: 10001 }),
+    '9999-01-01 00:00',
+  ],
   // the leap sixth month of 2025 begins on 25 July; 2024 has none
   ['2025-06-25 08:00', 'lunar', (picker) => picker.selectLunar({ month: -6 }), '2025-07-25 08:00'],
   ['2025-07-25 08:00', 'lunar', (picker) => picker.selectLunar({ year: 2024 }), '2024-02-10 08:00'],
@@ -151,20 +165,27 @@ describe('four pillars', () => {
   });
 
   // on an ordinary day, around 立春 2024 (4 February 16:27) and 30 days after a term
-  test.each(['2024-02-10 08:00', '2024-02-04 16:10', '2024-02-04 16:40', '2025-05-04 00:30', '2025-05-04 23:30'])(
-    'finds only times that have the pillars of %s, with that day among them',
-    (text) => {
-      for (const rule of ['next day', 'same day'] as const) {
-        const pillars = FourPillars.of(at(text), rule);
-        const times = findSolarTimesForPillars(pillars, rule);
-        expect(new Set(times.map((time) => FourPillars.of(time, rule).text))).toEqual(new Set([pillars.text]));
-        expect(times.some((time) => Math.abs(time.secondsSince(at(text))) < 7200)).toBe(true);
-      }
-    },
-  );
+  test.each([
+    '2024-02-10 08:00',
+    '2024-02-04 16:10',
+    '2024-02-04 16:40',
+    '2025-05-04 00:30',
+    '2025-05-04 23:30',
+  ])('finds only times that have the pillars of %s, with that day among them', (text) => {
+    for (const rule of ['next day', 'same day'] as const) {
+      const pillars = FourPillars.of(at(text), rule);
+      const times = findSolarTimesForPillars(pillars, rule);
+      expect(new Set(times.map((time) => FourPillars.of(time, rule).text))).toEqual(
+        new Set([pillars.text]),
+      );
+      expect(times.some((time) => Math.abs(time.secondsSince(at(text))) < 7200)).toBe(true);
+    }
+  });
 });
 
-/** Types a text into a picker set to 2000-01-01 10:20:30. Returns the moment or the error message. */
+/**
+ * Types a text into a picker set to 2000-01-01 10:20:30. Returns the moment or the error message.
+ */
 function typed(text: string, calendar: 'solar' | 'lunar' = 'solar') {
   const entry = parseDateTime(text, calendar);
   if (typeof entry === 'string') return entry;
@@ -338,9 +359,13 @@ test('reads a date as solar beside its lunar equivalent, even in the lunar picke
 });
 
 test('replaces a day after the end of its month by the last one, and adds a note', () => {
-  expect(parseDateTime('19910229', 'solar')).toMatchObject({ note: '1991年2月没有29日，已改为28日' });
+  expect(parseDateTime('19910229', 'solar')).toMatchObject({
+    note: '1991年2月没有29日，已改为28日',
+  });
   expect(typed('19910229')).toBe('1991-02-28 10:20:30');
-  expect(parseDateTime('20251230', 'lunar')).toMatchObject({ note: '农历2025年十二月没有三十，已改为廿九' });
+  expect(parseDateTime('20251230', 'lunar')).toMatchObject({
+    note: '农历2025年十二月没有三十，已改为廿九',
+  });
   expect(typed('2025年腊月三十')).toBe('2026-02-16 10:20:30');
 });
 
@@ -457,7 +482,8 @@ test.each([
   const wheel = new WheelMotion(50, 100, 36);
   wheel.grab(0);
   wheel.release(speed, 0);
-  expect([wheel.target, wheel.held]).toEqual([expected, false]); // the value is selected before the wheel rests
+  // The value is selected before the wheel rests.
+  expect([wheel.target, wheel.held]).toEqual([expected, false]);
   wheel.advance(5000);
   expect([wheel.position, wheel.moving]).toEqual([expected, false]);
 });
@@ -533,7 +559,9 @@ test.each([
   };
   const keyboard = new WheelKeyboard(controller as unknown as WheelController);
   for (const key of keys.replace('1990', '1 9 9 0').split(' ')) {
-    keyboard.onKeyDown({ key, isTrusted: true, preventDefault() {} } as Parameters<WheelKeyboard['onKeyDown']>[0]);
+    keyboard.onKeyDown({ key, isTrusted: true, preventDefault() {} } as Parameters<
+      WheelKeyboard['onKeyDown']
+    >[0]);
   }
   expect(controller.target + 1).toBe(expected);
 });

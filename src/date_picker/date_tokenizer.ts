@@ -2,7 +2,10 @@ import { BRANCHES, STEMS, ZODIAC } from '../calendar_core/core/cycle';
 import { parseChineseNumeral } from '../calendar_core/core/text';
 
 export interface Token {
-  /** A single character, so that patterns can match sequences of tokens: 1990年五月初三 is 4年一月初. */
+  /**
+   * A single character, so that patterns can match sequences of tokens: 1990年五月初三 is
+   * 4年一月初.
+   */
   kind: string;
   text: string;
   /** 15 for 15 and 十五, 9 for 初九, 12 for 腊月; 30 for 半, 15 for 一刻. */
@@ -34,8 +37,8 @@ export const HOURS_BY_PART_OF_DAY = new Map(
 );
 
 /**
- * Known words by kind, as patterns separated by spaces. A new word goes on a line of its kind. The longest match wins, 公元前
- * over 公元, so the order doesn't matter.
+ * Known words by kind, as patterns separated by spaces. A new word goes on a line of its kind. The
+ * longest match wins, 公元前 over 公元, so the order doesn't matter.
  */
 const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ...[...'年月日点时分秒半闰过到,:'].map((word) => [word, word] as const),
@@ -48,12 +51,14 @@ const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ['刻', raw`[1-7一二两三四五六七]\s*刻`], // quarters of an hour
   ['一', raw`元(?=\s*月)`],
   ['正', raw`[正冬腊]\s*月 大年(?=初)`], // only the lunar calendar has these months
-  ['初', raw`初[一二三四五六七八九十] 初十[一二三四五六七八九](?!\s*[点时]) 初\d\d?(?!\d)`], // and these days
+  // And these days.
+  ['初', raw`初[一二三四五六七八九十] 初十[一二三四五六七八九](?!\s*[点时]) 初\d\d?(?!\d)`],
   ['农', raw`[农阴旧夏]历 旧(?=\d) lunar\b (?<!\p{L})[农阴](?!\p{L})`], // the lunar calendar
   ['公', raw`[公阳西新国]历 [公西]元 (?<!\p{L})[公阳](?!\p{L})`], // the solar one
   ['龙', `${STEM}${BRANCH}年 ${ANIMAL}年 属${ANIMAL}`], // the name of a year
   ['午', raw`[ap]\.?m\b\.?`], // a part of the day
-  ...[...HOURS_BY_PART_OF_DAY.keys()].map((word) => [word.length > 1 ? '午' : '早', word] as const), // 早 is also part of names
+  // 早 is also part of names.
+  ...[...HOURS_BY_PART_OF_DAY.keys()].map((word) => [word.length > 1 ? '午' : '早', word] as const),
   ['辰', `[早晚夜]?${STEM}?${BRANCH}时(?![间刻])`], // a double hour
   ['支', `${BRANCH}[初正末]? [上下]`], // by itself, it may mean a double hour or a part of the day
   ['-', '[-—–−‐_~]'],
@@ -74,11 +79,15 @@ const WORDS: readonly (readonly [kind: string, words: string])[] = [
   ['无', '(?:[早晚]上?|[上中下]午)[好安] [一两三几]点(?:想|建议|疑问|问题)'],
   ['无', raw`1[3-9]\d{9}(?!\d) \d{17}[\dx](?!\d)`], // a phone number, an identity card number
   ['无', raw`(?:\d{1,4}(?:\.\d+)?|${NUMERAL}+)\s*(?:周?岁|公?斤|千克|kg|cm) \d{3,4}\s*克`],
-  ['无', raw`重${NUMERAL}+点${NUMERAL}+(?:公?斤|千克) (?:\d+|${NUMERAL}+)\s*斤\s*(?:\d+|${NUMERAL}+)两`],
+  [
+    '无',
+    raw`重${NUMERAL}+点${NUMERAL}+(?:公?斤|千克) (?:\d+|${NUMERAL}+)\s*斤\s*(?:\d+|${NUMERAL}+)两`,
+  ],
   // These may change the moment:
   ['?', '前 后 差 不 快 将近 次日 翌 隔 历 民国 公元前 太阳 当地 utc gmt'],
   ['?', '[国疆齐州洲东西南本地约敦顿京亚黎尼尔林科度谷拜矶哥山图华斯洋夷治]时间 伦多时间 乌市时间'],
-  ['?', raw`${NUMERAL}+\s*(?:天|更|周(?!\p{L})) [农阴][厉立利力](?!\p{L})`], // 农力 may be 农历, or a name
+  // 农力 may be 农历, or a name.
+  ['?', raw`${NUMERAL}+\s*(?:天|更|周(?!\p{L})) [农阴][厉立利力](?!\p{L})`],
   [
     '?',
     raw`黎明 拂晓 黄昏 晌午 大早 饭 天亮 天刚亮 ${BRANCH}时[初末](?!\p{L}) ${BRANCH}{2}之间 (?<!(?:\d|${NUMERAL})\s*)日[出落]`,
@@ -102,7 +111,9 @@ const SIMPLIFIED: Readonly<Record<string, string>> = {
   點: '点', 時: '时', 號: '号', 農: '农', 曆: '历', 歷: '历', 陰: '阴', 陽: '阳', 閏: '闰', 臘: '腊', 國: '国',
   兩: '两', 鐘: '钟', 間: '间', 裡: '里', 裏: '里', 禮: '礼', 週: '周', 歲: '岁', 後: '后', 龍: '龙', '○': '〇',
 };
-/** Matches 199005030815, possibly with the next digit being typed, but no phone or order numbers. */
+/**
+ * Matches 199005030815, possibly with the next digit being typed, but no phone or order numbers.
+ */
 const COMPACT_DATE =
   /(?<![a-z\d]-?)(?!\d{15}|1[3-9]\d{9}(?!\d))(\d{4})(\d\d)(\d\d)((?:\d\d)*)(?:(?=\d\s*[点时:])|\d?(?!\d))/g;
 
@@ -117,13 +128,20 @@ export function tokenize(input: string): Token[] {
   const simplified = [...input.normalize('NFKC').toLowerCase()]
     .map((character) => SIMPLIFIED[character] ?? character)
     .join('');
-  const corrected = TYPOS.reduce((text, [pattern, replacement]) => text.replace(pattern, replacement), simplified);
+  const corrected = TYPOS.reduce(
+    (text, [pattern, replacement]) => text.replace(pattern, replacement),
+    simplified,
+  );
   const whole = corrected.replace(COMPACT_DATE, '$1-$2-$3 $4');
   const tokens: Token[] = [];
   for (let position = 0; position < whole.length; position += tokens.at(-1)!.text.length) {
     const { kind, text } = (longestMatch(whole, position, KEYWORDS) ??
       longestMatch(whole, position, FALLBACK_PATTERNS))!;
-    tokens.push({ kind: kind === '数' ? kindOfNumber(text) : kind, text, value: VALUES[kind]?.(text) });
+    tokens.push({
+      kind: kind === '数' ? kindOfNumber(text) : kind,
+      text,
+      value: VALUES[kind]?.(text),
+    });
   }
   return tokens;
 }
@@ -139,7 +157,10 @@ export function longestMatch<Kind>(whole: string, position: number, patterns: To
   return longest;
 }
 
-/** Returns its number of digits; 一 for 五, 十 for 十五 and 零五, 千 for 一九九〇, and 乱 for 七八, which isn't a number. */
+/**
+ * Returns its number of digits; 一 for 五, 十 for 十五 and 零五, 千 for 一九九〇, and 乱 for 七八,
+ * which isn't a number.
+ */
 function kindOfNumber(text: string) {
   if (/\d/.test(text)) return String(Math.min(text.length, 9));
   if (/^[^十廿卅]{4}$/.test(text)) return '千';

@@ -24,10 +24,13 @@ const ERROR_MESSAGES: Record<PositionErrorReason, string> = {
 };
 
 /**
- * Returns the current true solar time at the device's position, or undefined on failure. Notifies the user of progress and
- * errors. Once `isActive` returns false, the user has left, and no more messages are shown.
+ * Returns the current true solar time at the device's position, or undefined on failure. Notifies
+ * the user of progress and errors. Once `isActive` returns false, the user has left, and no more
+ * messages are shown.
  */
-export async function fetchCurrentTrueSolarTime(isActive = () => true): Promise<LocalDateTime | undefined> {
+export async function fetchCurrentTrueSolarTime(
+  isActive = () => true,
+): Promise<LocalDateTime | undefined> {
   ToastService.info('正在获取位置信息...');
   try {
     const { position, warning } = await locateWithFallback();
@@ -48,9 +51,13 @@ async function locateWithFallback(): Promise<{ position: Position; warning?: str
     return { position: await currentPosition(TIMEOUT_MS) };
   } catch (error) {
     const reason = error instanceof PositionError ? error.reason : 'unavailable';
-    const last = reason === 'denied' || reason === 'blocked' ? undefined : await lastKnownPosition();
+    const last =
+      reason === 'denied' || reason === 'blocked' ? undefined : await lastKnownPosition();
     if (!last) throw error;
-    return { position: last, warning: `获取当前位置${reason === 'timeout' ? '超时' : '失败'}，已使用上次已知位置` };
+    return {
+      position: last,
+      warning: `获取当前位置${reason === 'timeout' ? '超时' : '失败'}，已使用上次已知位置`,
+    };
   }
 }
 
@@ -60,7 +67,9 @@ function showError(error: unknown) {
     return;
   }
   ToastService.error(ERROR_MESSAGES[error.reason]);
-  if (error.reason === 'blocked') void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
+  if (error.reason === 'blocked') {
+    void openDialog(<LocationPermissionDialog />, { label: '需要位置权限' });
+  }
 }
 
 function LocationPermissionDialog() {

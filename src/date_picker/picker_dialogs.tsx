@@ -13,7 +13,12 @@ import { FORMAT_MESSAGE, type ParsedDateTime } from './date_parser';
 import { fetchCurrentTrueSolarTime } from './device_solar_time';
 import styles from './picker.module.css';
 import { defaultCalendarMode } from './picker_settings';
-import { CALENDAR_MODES, type CalendarMode, DateTimePickerPanelState, type PickerPurpose } from './picker_state';
+import {
+  CALENDAR_MODES,
+  type CalendarMode,
+  DateTimePickerPanelState,
+  type PickerPurpose,
+} from './picker_state';
 import {
   DateWheels,
   NO_MATCHING_TIME,
@@ -44,8 +49,15 @@ const DIALOGS = {
     modeNames: MODE_NAMES,
     wheels: { rowHeight: 32, height: 88, fontSize: 16, magnification: 1.2, arrows: true },
   },
-  standard: { width: 500, modeNames: MODE_NAMES, wheels: { rowHeight: 36, height: 100, fontSize: 18, arrows: true } },
-} satisfies Record<string, { width: number; modeNames: Record<CalendarMode, string>; wheels: WheelStyle }>;
+  standard: {
+    width: 500,
+    modeNames: MODE_NAMES,
+    wheels: { rowHeight: 36, height: 100, fontSize: 18, arrows: true },
+  },
+} satisfies Record<
+  string,
+  { width: number; modeNames: Record<CalendarMode, string>; wheels: WheelStyle }
+>;
 
 /** Date-time picker in a dialog. A chip in the header changes the calendar. */
 export const DateTimePickerPanel = observer(function DateTimePickerPanel({
@@ -53,7 +65,9 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
   purpose,
   size,
 }: PickerProps & { size: keyof typeof DIALOGS }) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose));
+  const state = useScreen(
+    () => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose),
+  );
   const close = useClose();
   const panel = useAnimatedHeight(state.mode);
   useKeyboard(panel, state);
@@ -63,7 +77,13 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
     void confirm(state, close);
   };
   return (
-    <form ref={panel} className={styles.panel} style={{ '--width': `${width}px` }} data-size={size} onSubmit={submit}>
+    <form
+      ref={panel}
+      className={styles.panel}
+      style={{ '--width': `${width}px` }}
+      data-size={size}
+      onSubmit={submit}
+    >
       <div className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择日期时间</h2>
@@ -96,19 +116,27 @@ export const DateTimePickerPanel = observer(function DateTimePickerPanel({
 const SHEET_WHEELS: WheelStyle = { rowHeight: 44, height: 204, fontSize: 16 };
 
 /** Date-time picker in a bottom sheet. Tabs change the calendar, and a date can be typed. */
-export const DateTimePickerSheet = observer(function DateTimePickerSheet({ initial, purpose }: PickerProps) {
-  const state = useScreen(() => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose));
+export const DateTimePickerSheet = observer(function DateTimePickerSheet({
+  initial,
+  purpose,
+}: PickerProps) {
+  const state = useScreen(
+    () => new DateTimePickerPanelState(initial, defaultCalendarMode(), purpose),
+  );
   const close = useClose();
   const wheels = useRef<HTMLFormElement>(null);
   useKeyboard(wheels, state);
-  const applyTyped = () => !state.typedText || state.mode === 'ganZhi' || applyInput(state, state.parsedInput);
+  const applyTyped = () =>
+    !state.typedText || state.mode === 'ganZhi' || applyInput(state, state.parsedInput);
   const accept = (event?: FormEvent) => {
     event?.preventDefault();
     if (applyTyped()) void confirm(state, close);
   };
   const changeMode = (mode: CalendarMode) => {
     if (mode === 'ganZhi' && !applyTyped()) return;
-    if (state.isInputApplied && mode !== state.mode) ToastService.info(`已换算为${MODE_NAMES[mode]}`);
+    if (state.isInputApplied && mode !== state.mode) {
+      ToastService.info(`已换算为${MODE_NAMES[mode]}`);
+    }
     state.changeMode(mode);
   };
   return (
@@ -142,11 +170,26 @@ const PickerBody = observer(function PickerBody(props: WheelsProps) {
   );
 });
 
-function ModeTabs({ mode, onChange }: { mode: CalendarMode; onChange: (mode: CalendarMode) => void }) {
+function ModeTabs({
+  mode,
+  onChange,
+}: {
+  mode: CalendarMode;
+  onChange: (mode: CalendarMode) => void;
+}) {
   return (
-    <fieldset className={styles.tabs} aria-label="历法" style={{ '--at': CALENDAR_MODES.indexOf(mode) }}>
+    <fieldset
+      className={styles.tabs}
+      aria-label="历法"
+      style={{ '--at': CALENDAR_MODES.indexOf(mode) }}
+    >
       {CALENDAR_MODES.map((item) => (
-        <button key={item} type="button" aria-pressed={item === mode} onClick={() => onChange(item)}>
+        <button
+          key={item}
+          type="button"
+          aria-pressed={item === mode}
+          onClick={() => onChange(item)}
+        >
           {MODE_NAMES[item]}
         </button>
       ))}
@@ -178,7 +221,10 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
 
 const JUMPED_MESSAGE = '已跳转到指定时间';
 
-/** Focuses the first wheel for typing numbers whenever a calendar is shown, and accepts pasted dates. */
+/**
+ * Focuses the first wheel for typing numbers whenever a calendar is shown, and accepts pasted
+ * dates.
+ */
 function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimePickerPanelState) {
   useAutoFocusWheel(wheels, state.mode);
   useEffect(() => {
@@ -188,12 +234,17 @@ function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimeP
       applyInput(state, state.parse(clipboardData!.getData('text')), JUMPED_MESSAGE);
       focusFirstWheel(wheels.current!); // where Enter confirms
     };
-    return new Lifetime().listen(window, 'paste', paste); // Firefox dispatches it on the page, not on the wheel
+    // Firefox dispatches it on the page, not on the wheel.
+    return new Lifetime().listen(window, 'paste', paste);
   }, [wheels, state]);
 }
 
 /** Applies a typed or pasted date to the wheels, or shows why it is invalid. */
-function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | string, successMessage?: string): boolean {
+function applyInput(
+  state: DateTimePickerPanelState,
+  typed: ParsedDateTime | string,
+  successMessage?: string,
+): boolean {
   if (typeof typed === 'string') {
     if (typed === FORMAT_MESSAGE) ToastService.warning(typed);
     else ToastService.error(typed);
@@ -205,8 +256,15 @@ function applyInput(state: DateTimePickerPanelState, typed: ParsedDateTime | str
   return true;
 }
 
-/** Applies the current true solar time, or goes back to clock time. Also shows which one is set, since the wheels don't. */
-const TrueSolarTimeButton = observer(function TrueSolarTimeButton({ state }: { state: DateTimePickerPanelState }) {
+/**
+ * Applies the current true solar time, or goes back to clock time. Also shows which one is set,
+ * since the wheels don't.
+ */
+const TrueSolarTimeButton = observer(function TrueSolarTimeButton({
+  state,
+}: {
+  state: DateTimePickerPanelState;
+}) {
   const { trueSolarLoading, purpose } = state;
   const applySolarTime = async () => {
     state.setTrueSolarLoading(true);
@@ -235,7 +293,10 @@ const TrueSolarTimeButton = observer(function TrueSolarTimeButton({ state }: { s
   );
 });
 
-async function confirm({ moment, mode, purpose }: DateTimePickerPanelState, close: (moment: LocalDateTime) => void) {
+async function confirm(
+  { moment, mode, purpose }: DateTimePickerPanelState,
+  close: (moment: LocalDateTime) => void,
+) {
   if (!moment) ToastService.error(mode === 'ganZhi' ? NO_MATCHING_TIME : '日期超出范围');
   else if (purpose !== 'birth' || (await confirmUnlikelyYear(moment.year))) close(moment);
 }
@@ -247,9 +308,16 @@ function useAnimatedHeight(content: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on the content
   useLayoutEffect(() => {
     const height = element.current!.offsetHeight;
-    if (previousHeight.current !== undefined && previousHeight.current !== height && !prefersReducedMotion()) {
+    if (
+      previousHeight.current !== undefined &&
+      previousHeight.current !== height &&
+      !prefersReducedMotion()
+    ) {
       const heights = { height: [`${previousHeight.current}px`, `${height}px`] };
-      element.current!.animate(heights, { duration: 320, easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)' });
+      element.current!.animate(heights, {
+        duration: 320,
+        easing: 'cubic-bezier(0.645, 0.045, 0.355, 1)',
+      });
     }
     previousHeight.current = height;
   }, [content]);

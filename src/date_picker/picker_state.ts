@@ -12,8 +12,8 @@ export const CALENDAR_MODES = ['solar', 'lunar', 'ganZhi'] as const;
 export type CalendarMode = (typeof CALENDAR_MODES)[number];
 
 /**
- * Charts are often cast for the current time, births are rarely entered at it, and plans are in the future. A day looked up in
- * the almanac is the next one of that name.
+ * Charts are often cast for the current time, births are rarely entered at it, and plans are in the
+ * future. A day looked up in the almanac is the next one of that name.
  */
 export type PickerPurpose = 'chart' | 'birth' | 'plan' | 'almanac';
 
@@ -31,7 +31,10 @@ interface DateFields {
   day: number;
 }
 
-/** State of a date-time picker, whose moment is entered as a solar date, a lunar date or four pillars. */
+/**
+ * State of a date-time picker, whose moment is entered as a solar date, a lunar date or four
+ * pillars.
+ */
 export class DateTimePickerPanelState {
   solar!: DateFields;
   lunar!: DateFields;
@@ -42,7 +45,10 @@ export class DateTimePickerPanelState {
   /** Moments that have the four pillars, and the index of the selected one. */
   possibleTimes: LocalDateTime[] = [];
   selectedTime = 0;
-  /** The last moment that wasn't set by wheels. Only it has the offset of true solar time from clock time. */
+  /**
+   * The last moment that wasn't set by wheels. Only it has the offset of true solar time from clock
+   * time.
+   */
   private lastShown!: LocalDateTime;
   /** Text in the field for typing a date, until it is applied or a wheel is turned. */
   typedText = '';
@@ -59,7 +65,10 @@ export class DateTimePickerPanelState {
     if (mode === 'ganZhi') this.showPillars(this.solarMoment);
   }
 
-  /** The moment to confirm; undefined if no time matches the pillars or the date is after the last year. */
+  /**
+   * The moment to confirm; undefined if no time matches the pillars or the date is after the last
+   * year.
+   */
   get moment(): LocalDateTime | undefined {
     if (this.mode === 'ganZhi') return this.possibleTimes[this.selectedTime];
     if (this.mode === 'solar') return this.solarMoment;
@@ -132,7 +141,10 @@ export class DateTimePickerPanelState {
     this.selectedTime = index;
   }
 
-  /** Shows the same moment in another calendar, even if it was typed. Pillars are only converted to a solar date. */
+  /**
+   * Shows the same moment in another calendar, even if it was typed. Pillars are only converted to
+   * a solar date.
+   */
   changeMode(mode: CalendarMode) {
     if (mode === this.mode) return;
     if (this.isInputApplied) this.typedText = ''; // parsed again, the digits would be another day
@@ -145,7 +157,9 @@ export class DateTimePickerPanelState {
   }
 
   cycleMode() {
-    this.changeMode(CALENDAR_MODES[(CALENDAR_MODES.indexOf(this.mode) + 1) % CALENDAR_MODES.length]);
+    this.changeMode(
+      CALENDAR_MODES[(CALENDAR_MODES.indexOf(this.mode) + 1) % CALENDAR_MODES.length],
+    );
   }
 
   setTypedText(text: string) {
@@ -158,13 +172,19 @@ export class DateTimePickerPanelState {
     return this.parse(this.typedText);
   }
 
-  /** Parses a text to a moment, or returns the error message. Digits are parsed in the calendar shown. */
+  /**
+   * Parses a text to a moment, or returns the error message. Digits are parsed in the calendar
+   * shown.
+   */
   parse(text: string): ParsedDateTime | string {
     const parser = this.purpose === 'almanac' ? parseUpcomingDate : parseDateTime;
     return parser(text, this.mode === 'lunar' ? 'lunar' : 'solar');
   }
 
-  /** Whether the wheels show the typed date. A day that only the other calendar has is meant to be parsed there. */
+  /**
+   * Whether the wheels show the typed date. A day that only the other calendar has is meant to be
+   * parsed there.
+   */
   get isInputApplied() {
     return typeof this.parsedInput === 'object' && !this.parsedInput.note;
   }
@@ -184,7 +204,9 @@ export class DateTimePickerPanelState {
 
   /** Preserves parts of the time that weren't typed. */
   private showParts({ date, hour, minute = this.minute, second = this.second }: ParsedDateTime) {
-    this.show(hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second));
+    this.show(
+      hour === undefined ? this.at(date) : LocalDateTime.ofDate(date, hour, minute, second),
+    );
   }
 
   /** Whether the moment is in true solar time. Turning wheels doesn't change this. */
@@ -204,7 +226,8 @@ export class DateTimePickerPanelState {
 
   applyTrueSolarTime(moment: LocalDateTime) {
     this.show(moment);
-    if (this.mode === 'ganZhi') this.showPillars(moment); // selected while the position was being determined
+    // Selected while the position was being determined.
+    if (this.mode === 'ganZhi') this.showPillars(moment);
     this.typedText = '';
     this.trueSolarLoading = false;
   }
@@ -217,7 +240,10 @@ export class DateTimePickerPanelState {
     Object.assign(this, { hour: moment.hour, minute: moment.minute, second: moment.second });
   }
 
-  /** The moment itself represents its double hour in the list, so that it isn't lost if nothing is changed. */
+  /**
+   * The moment itself represents its double hour in the list, so that it isn't lost if nothing is
+   * changed.
+   */
   private showPillars(moment: LocalDateTime) {
     const pillars = FourPillars.of(moment);
     const times = findSolarTimesForPillars(pillars);
@@ -229,6 +255,8 @@ export class DateTimePickerPanelState {
   }
 
   private at(date: SolarDate) {
-    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).asSolarTimeLike(this.lastShown);
+    return LocalDateTime.ofDate(date, this.hour, this.minute, this.second).asSolarTimeLike(
+      this.lastShown,
+    );
   }
 }

@@ -30,7 +30,13 @@ export const DateWheels = observer(function DateWheels({ state, wheelStyle, oneR
   return (
     <div className={styles.wheels} data-one-row={oneRow || undefined}>
       <div className={styles.row}>
-        <WheelColumn label="年" {...wheelStyle} {...date.year} count={YEAR_ROW_COUNT} text={(row) => String(row + 1)} />
+        <WheelColumn
+          label="年"
+          {...wheelStyle}
+          {...date.year}
+          count={YEAR_ROW_COUNT}
+          text={(row) => String(row + 1)}
+        />
         <WheelColumn label="月" {...wheelStyle} {...date.month} />
         <WheelColumn label="日" {...wheelStyle} {...date.day} />
       </div>
@@ -95,7 +101,13 @@ function solarWheels({ solar, solarDays, selectSolar }: DateTimePickerPanelState
   };
 }
 
-function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, selectLunar }: DateTimePickerPanelState) {
+function lunarWheels({
+  lunar,
+  lunarMonths,
+  lunarMonthIndex,
+  lunarDayCount,
+  selectLunar,
+}: DateTimePickerPanelState) {
   return {
     year: {
       row: Math.max(0, lunar.year - 1),
@@ -107,7 +119,8 @@ function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, selec
       row: lunarMonthIndex,
       text: (row: number) => lunarMonthNameWithLeap(lunarMonths[row].signedMonth),
       spoken: (row: number) => `${lunarMonthNameWithLeap(lunarMonths[row].signedMonth)}月`,
-      rowOfNumber: (month: number) => lunarMonths.findIndex(({ signedMonth }) => signedMonth === month),
+      rowOfNumber: (month: number) =>
+        lunarMonths.findIndex(({ signedMonth }) => signedMonth === month),
       onChange: (row: number) => selectLunar({ month: lunarMonths[row].signedMonth }),
     },
     day: {
@@ -119,7 +132,11 @@ function lunarWheels({ lunar, lunarMonths, lunarMonthIndex, lunarDayCount, selec
   };
 }
 
-export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, oneRow }: WheelsProps) {
+export const PillarWheels = observer(function PillarWheels({
+  state,
+  wheelStyle,
+  oneRow,
+}: WheelsProps) {
   const stems = state.pillars.map(({ stem }, index) => (
     <WheelColumn
       key={`${index}stem`}
@@ -142,7 +159,9 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
         row={pairs.findIndex((pair) => pair.branch === branch)}
         text={(row) => pairs[row].branch.name}
         rowOfNumber={(number) =>
-          number <= BRANCHES.length ? pairs.findIndex((pair) => pair.branch.index === number - 1) : -1
+          number <= BRANCHES.length
+            ? pairs.findIndex((pair) => pair.branch.index === number - 1)
+            : -1
         }
         onChange={(row) => state.selectPillar(index, pairs[row])}
       />
@@ -168,7 +187,9 @@ export const PillarWheels = observer(function PillarWheels({ state, wheelStyle, 
 });
 
 /** Wheel of the times that match the pillars. */
-export const PossibleTimes = observer(function PossibleTimes({ state }: Pick<WheelsProps, 'state'>) {
+export const PossibleTimes = observer(function PossibleTimes({
+  state,
+}: Pick<WheelsProps, 'state'>) {
   const { possibleTimes } = state;
   if (!possibleTimes.length) return <p className={styles.none}>{NO_MATCHING_TIME}</p>;
   return (

@@ -10,8 +10,8 @@ const MIN_MONTH_DAYS = 29;
 const MAX_MONTH_DAYS = 32;
 
 /**
- * Returns a time for each day in the years 1 to 9999 that has the four pillars, at the hour of the hour's branch. If the month
- * starts or ends on that day, the time is within the month.
+ * Returns a time for each day in the years 1 to 9999 that has the four pillars, at the hour of the
+ * hour's branch. If the month starts or ends on that day, the time is within the month.
  */
 export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule): LocalDateTime[] {
   const month = pillars.monthPillar.branch.step(-2).index;
@@ -25,8 +25,11 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
     const days = mod(pillars.dayPillar.index - dayPillar(start.date).index, 60);
     if (days > MAX_MONTH_DAYS) continue;
     for (const hour of hours) {
-      const times = candidateTimes(start, days, hour).filter((time) => hourPillar(time) === pillars.hourPillar);
-      const isMidMonth = days > 0 && days < MIN_MONTH_DAYS && hour < 23; // saves a check that costs as much as the search
+      const times = candidateTimes(start, days, hour).filter(
+        (time) => hourPillar(time) === pillars.hourPillar,
+      );
+      // Saves a check that costs as much as the search.
+      const isMidMonth = days > 0 && days < MIN_MONTH_DAYS && hour < 23;
       const time = isMidMonth ? times[0] : times.find(fits);
       if (time) found.push(time);
     }
@@ -34,7 +37,10 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
   return found;
 }
 
-/** Returns the start of a month in each year with a given pillar. The key is twelve times the pillar's index plus the month. */
+/**
+ * Returns the start of a month in each year with a given pillar. The key is twelve times the
+ * pillar's index plus the month.
+ */
 const monthStarts = memoize((key) => {
   const starts: LocalDateTime[] = [];
   for (let year = Ganzhi.of(Math.floor(key / 12) - 57).index + 1; year <= MAX_YEAR; year += 60) {
@@ -54,7 +60,9 @@ function candidateTimes(start: LocalDateTime, days: number, hour: number): Local
   return days === 30 ? [earlier, onTheHour] : [onTheHour, earlier];
 }
 
-/** Returns the index of the time closest to a moment, the first one of a tie; 0 for an empty list. */
+/**
+ * Returns the index of the time closest to a moment, the first one of a tie; 0 for an empty list.
+ */
 export function closestTimeIndex(times: readonly LocalDateTime[], moment: LocalDateTime) {
   const distances = times.map((time) => Math.abs(time.secondsSince(moment)));
   return Math.max(0, distances.indexOf(Math.min(...distances)));

@@ -24,12 +24,15 @@ export function SheetHandle() {
         event.currentTarget.setPointerCapture(event.pointerId);
         start.current = { y: event.clientY, at: event.timeStamp };
       }}
-      onPointerMove={(event) => start.current && move(event, `translateY(${distanceOf(event)}px)`, true)}
+      onPointerMove={(event) =>
+        start.current && move(event, `translateY(${distanceOf(event)}px)`, true)
+      }
       onLostPointerCapture={(event) => {
         if (!start.current) return; // a second finger
         const distance = distanceOf(event);
         const shouldClose =
-          distance > CLOSE_DISTANCE_PX || distance / (event.timeStamp - start.current.at) > CLOSE_SPEED_PX_PER_MS;
+          distance > CLOSE_DISTANCE_PX ||
+          distance / (event.timeStamp - start.current.at) > CLOSE_SPEED_PX_PER_MS;
         start.current = undefined;
         move(event, shouldClose ? 'translateY(100%)' : '', false);
         if (shouldClose) close();

@@ -14,7 +14,10 @@ interface WheelColumnProps {
   count: number;
   /** The selected row. */
   row: number;
-  /** Called with the row on which the wheel stops, not with those it passes. The wheel turns back if `row` doesn't change. */
+  /**
+   * Called with the row on which the wheel stops, not with those it passes. The wheel turns back if
+   * `row` doesn't change.
+   */
   onChange: (row: number) => void;
   text: (row: number) => string;
   /** What screen readers announce for a row if its text alone is too short. */
@@ -29,11 +32,21 @@ interface WheelColumnProps {
 }
 
 /**
- * Wheel picker that is turned by touch, mouse, mouse wheel, arrow keys and typed numbers. Renders only visible rows, so its
- * length doesn't affect performance.
+ * Wheel picker that is turned by touch, mouse, mouse wheel, arrow keys and typed numbers. Renders
+ * only visible rows, so its length doesn't affect performance.
  */
 export function WheelColumn(props: WheelColumnProps) {
-  const { label, hideLabel, arrows, count, row, rowHeight = 36, height, magnification = 1.1, fontSize = 18 } = props;
+  const {
+    label,
+    hideLabel,
+    arrows,
+    count,
+    row,
+    rowHeight = 36,
+    height,
+    magnification = 1.1,
+    fontSize = 18,
+  } = props;
   const id = useId();
   const element = useRef<HTMLDivElement>(null);
   const [, setReports] = useState(0);
@@ -91,7 +104,9 @@ export function WheelColumn(props: WheelColumnProps) {
   );
 }
 
-/** Focuses the first wheel for typing numbers, when the picker opens and when its calendar changes. */
+/**
+ * Focuses the first wheel for typing numbers, when the picker opens and when its calendar changes.
+ */
 export function useAutoFocusWheel(picker: RefObject<HTMLElement | null>, calendar?: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the wheels change with the calendar
   useLayoutEffect(() => focusFirstWheel(picker.current!), [picker, calendar]);

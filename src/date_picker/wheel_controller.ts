@@ -46,7 +46,9 @@ export class WheelController {
     life.listen(element, 'wheel', this.onWheel, { passive: false });
     life.onEnd(preventScrollWhileDragging(element, () => this.pressed !== undefined));
     for (const type of ['pointerdown', 'click']) {
-      life.listen(window, type, (event) => this.isOutside(event) && this.flush(), { capture: true });
+      life.listen(window, type, (event) => this.isOutside(event) && this.flush(), {
+        capture: true,
+      });
     }
     life.onEnd(() => {
       cancelAnimationFrame(this.frame);
@@ -120,7 +122,10 @@ export class WheelController {
     this.onChange(this.motion.target);
   }
 
-  /** Returns the speed in pixels per second at the end of a drag; 0 if the finger rested before it was lifted. */
+  /**
+   * Returns the speed in pixels per second at the end of a drag; 0 if the finger rested before it
+   * was lifted.
+   */
   private speedAt({ clientY, timeStamp }: PointerEvent) {
     const [from] = this.trail;
     const seconds = (timeStamp - from.at) / 1000;
@@ -129,9 +134,12 @@ export class WheelController {
 
   private onWheel = (event: WheelEvent) => {
     event.preventDefault();
-    const distance = event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : WHEEL_NOTCH_PX);
+    const distance =
+      event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : WHEEL_NOTCH_PX);
     this.trackpadDistance =
-      Math.abs(distance) >= WHEEL_NOTCH_PX ? Math.sign(distance) * TRACKPAD_STEP_PX : this.trackpadDistance + distance;
+      Math.abs(distance) >= WHEEL_NOTCH_PX
+        ? Math.sign(distance) * TRACKPAD_STEP_PX
+        : this.trackpadDistance + distance;
     const steps = Math.trunc(this.trackpadDistance / TRACKPAD_STEP_PX);
     this.trackpadDistance -= steps * TRACKPAD_STEP_PX;
     if (steps) this.turnAndReport(this.motion.target + steps);
@@ -156,7 +164,10 @@ export class WheelController {
     });
   }
 
-  /** Radius of the drum under the rows. Smaller in a low wheel, so that rows beside the selected one are fully visible. */
+  /**
+   * Radius of the drum under the rows. Smaller in a low wheel, so that rows beside the selected one
+   * are fully visible.
+   */
   private get radius() {
     return Math.min(this.options.rowHeight * 2.3, this.options.height * 0.72);
   }
@@ -164,7 +175,9 @@ export class WheelController {
   private rowsFromCenter(y: number) {
     const { top, height } = this.element!.getBoundingClientRect();
     const sine = (y - top - height / 2) / this.radius;
-    return Math.round((Math.asin(Math.min(Math.max(sine, -1), 1)) * this.radius) / this.options.rowHeight);
+    return Math.round(
+      (Math.asin(Math.min(Math.max(sine, -1), 1)) * this.radius) / this.options.rowHeight,
+    );
   }
 
   private draw() {
@@ -177,11 +190,14 @@ export class WheelController {
       const angle = (distance * rowHeight) / this.radius;
       const outside = index < 0 || index >= count;
       item.hidden = outside;
-      if ((item.ariaSelected === 'true') !== (index === chosen)) item.ariaSelected = String(index === chosen);
+      if ((item.ariaSelected === 'true') !== (index === chosen)) {
+        item.ariaSelected = String(index === chosen);
+      }
       if (outside) continue;
       if (item.dataset.row !== String(index)) this.write(item, index);
       if (Math.abs(angle) > 1.5) {
-        // Behind the drum. If it were hidden, some screen readers would take it for the selected row that was removed.
+        // Behind the drum. If it were hidden, some screen readers would take it for the selected
+        // row that was removed.
         item.style.opacity = '0';
         continue;
       }

@@ -2,7 +2,10 @@ import { round } from '../calendar_core/core/numbers';
 
 /** Speed in pixels per second above which a released wheel keeps turning. */
 const FLING_SPEED = 200;
-/** A released wheel turns as far as half a second at its speed would take it, and always stops on a row. */
+/**
+ * A released wheel turns as far as half a second at its speed would take it, and always stops on a
+ * row.
+ */
 const FLING_SECONDS = 0.5;
 /** How quickly a wheel settles (1/s): flung, or turned to a row. */
 const FLING_STIFFNESS = 6;
@@ -11,7 +14,10 @@ const STEP_STIFFNESS = 22;
 const MAX_ANIMATED_ROWS = 14;
 const REST_THRESHOLD_ROWS = 0.004;
 
-/** Simulates the movement of a wheel, without rendering it. `position` is the row at the center, with its fraction. */
+/**
+ * Simulates the movement of a wheel, without rendering it. `position` is the row at the center,
+ * with its fraction.
+ */
 export class WheelMotion {
   position: number;
   /** The row on which the wheel rests or will stop. */
@@ -57,7 +63,9 @@ export class WheelMotion {
     this.position = inside + (wanted - inside) * 0.3;
   }
 
-  /** Releases the wheel at a speed in pixels per second, downwards if positive. It settles on a row. */
+  /**
+   * Releases the wheel at a speed in pixels per second, downwards if positive. It settles on a row.
+   */
   release(speed: number, now: number) {
     this.grabbedAt = undefined;
     const flung = Math.abs(speed) > FLING_SPEED;
@@ -71,7 +79,9 @@ export class WheelMotion {
     this.advance(now);
     this.target = this.clamp(row);
     const remaining = this.target - this.position;
-    if (Math.abs(remaining) > MAX_ANIMATED_ROWS) this.position = this.target - Math.sign(remaining) * MAX_ANIMATED_ROWS;
+    if (Math.abs(remaining) > MAX_ANIMATED_ROWS) {
+      this.position = this.target - Math.sign(remaining) * MAX_ANIMATED_ROWS;
+    }
     this.settle(now, STEP_STIFFNESS, 0);
   }
 
@@ -92,7 +102,10 @@ export class WheelMotion {
     if (seconds > 0.1 && Math.abs(remaining) < REST_THRESHOLD_ROWS) this.jumpTo(this.target);
   }
 
-  /** Starts a critically damped spring, which continues at the speed of the released wheel and never overshoots the row. */
+  /**
+   * Starts a critically damped spring, which continues at the speed of the released wheel and never
+   * overshoots the row.
+   */
   private settle(now: number, stiffness: number, speed: number) {
     const offset = this.position - this.target;
     this.run = { start: now, offset, pull: speed + stiffness * offset, stiffness };

@@ -17,7 +17,13 @@ export function YearPickerDialog({ initial }: { initial: number }) {
     close(year);
   };
   return (
-    <form ref={dialog} className={styles.panel} style={{ '--width': '320px' }} data-size="simple" onSubmit={submit}>
+    <form
+      ref={dialog}
+      className={styles.panel}
+      style={{ '--width': '320px' }}
+      data-size="simple"
+      onSubmit={submit}
+    >
       <div className={styles.head}>
         <Icon name="calendar" size={26} />
         <h2>选择年份</h2>

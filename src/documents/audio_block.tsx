@@ -5,7 +5,11 @@ import styles from './audio_block.module.css';
 import { AudioPlayer, formatMinutesSeconds } from './audio_player';
 import type { AudioBlock } from './blocks';
 
-export const AudioBlockPlayer = observer(function AudioBlockPlayer({ block }: { block: AudioBlock }) {
+export const AudioBlockPlayer = observer(function AudioBlockPlayer({
+  block,
+}: {
+  block: AudioBlock;
+}) {
   const player = useScreen(() => new AudioPlayer(block));
   return (
     <div className={styles.card}>

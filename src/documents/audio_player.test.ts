@@ -46,7 +46,12 @@ test('pauses on a second press, even while the recording is still loading, and w
 
 test('shows the progress of a recording, starts it over at its end, and can retry one that did not load', async () => {
   const error = vi.spyOn(ToastService, 'error').mockImplementation(() => {});
-  const player = new AudioPlayer({ id: 'a', kind: 'audio', url: 'https://example.org/a.mp3', duration: 60 });
+  const player = new AudioPlayer({
+    id: 'a',
+    kind: 'audio',
+    url: 'https://example.org/a.mp3',
+    duration: 60,
+  });
   const shown = () => [player.playing, player.position, player.total, player.progress];
   vi.spyOn(FakeAudio.prototype, 'play').mockRejectedValueOnce(new Error('network'));
   await player.togglePlayback();
@@ -61,5 +66,10 @@ test('shows the progress of a recording, starts it over at its end, and can retr
   expect(shown()).toEqual([true, 30, 40, 0.75]);
   audio.fire('ended');
   expect([shown(), audio.currentTime]).toEqual([[false, 0, 40, 0], 0]);
-  expect([0, 59.9, 61, 3725].map(formatMinutesSeconds)).toEqual(['00:00', '00:59', '01:01', '02:05']);
+  expect([0, 59.9, 61, 3725].map(formatMinutesSeconds)).toEqual([
+    '00:00',
+    '00:59',
+    '01:01',
+    '02:05',
+  ]);
 });

@@ -44,7 +44,8 @@ export class AudioPlayer {
     const url = await resolveMediaUrl(this.block.url);
     if (!url) throw new Error('audio file not found');
     const player = new Audio(url);
-    const on = (type: string, handler: () => void) => this.life.listen(player, type, () => runInAction(handler));
+    const on = (type: string, handler: () => void) =>
+      this.life.listen(player, type, () => runInAction(handler));
     on('play', () => (this.playing = true));
     on('pause', () => (this.playing = false));
     on('timeupdate', () => (this.position = player.currentTime));

@@ -1,8 +1,9 @@
-// Posts, articles and chart notes are flat lists of blocks. The text of a block consists of runs. A new kind of block must also
-// be added to `serialize_block.ts` and `parse_block.ts` (otherwise it is loaded as an empty paragraph), to `document_view.tsx`,
-// which renders it, and to `editor/insert_sheet.tsx`, which offers it. Text blocks also need a node in `editor/schema.ts`, and
-// `breaksLineOnEnter` in `editor/commands.ts` decides whether Enter stays in them. The first test of `document.test.ts` saves
-// and loads every kind.
+// Posts, articles and chart notes are flat lists of blocks. The text of a block consists of runs. A
+// new kind of block must also be added to `serialize_block.ts` and `parse_block.ts` (otherwise it
+// is loaded as an empty paragraph), to `document_view.tsx`, which renders it, and to
+// `editor/insert_sheet.tsx`, which offers it. Text blocks also need a node in `editor/schema.ts`,
+// and `breaksLineOnEnter` in `editor/commands.ts` decides whether Enter stays in them. The first
+// test of `document.test.ts` saves and loads every kind.
 
 /** A run: text with one style throughout. Colors are "#" and six digits. */
 export interface TextAttributes {
@@ -94,10 +95,16 @@ export interface MentionBlock extends Block<'mention'> {
 }
 
 export type TextBlock =
-  ParagraphBlock | HeadingBlock | QuoteBlock | BulletedListBlock | NumberedListBlock | HighlightBlock;
+  | ParagraphBlock
+  | HeadingBlock
+  | QuoteBlock
+  | BulletedListBlock
+  | NumberedListBlock
+  | HighlightBlock;
 
 /** A block without editable text, which is selected as a whole. */
-export type AtomicBlock = DividerBlock | ImageBlock | AudioBlock | DivinationRecordBlock | TopicBlock | MentionBlock;
+export type AtomicBlock =
+  DividerBlock | ImageBlock | AudioBlock | DivinationRecordBlock | TopicBlock | MentionBlock;
 
 export type PostBlock = TextBlock | AtomicBlock;
 
@@ -113,11 +120,17 @@ export function newBlockId(): string {
   return `${lastId}`;
 }
 
-export const emptyParagraph = (): ParagraphBlock => ({ id: newBlockId(), kind: 'paragraph', runs: [] });
+export const emptyParagraph = (): ParagraphBlock => ({
+  id: newBlockId(),
+  kind: 'paragraph',
+  runs: [],
+});
 
 /** Returns the text of a block without its styles; empty if it isn't text. */
-export const plainText = (block: PostBlock) => ('runs' in block ? block.runs.map(({ text }) => text).join('') : '');
+export const plainText = (block: PostBlock) =>
+  'runs' in block ? block.runs.map(({ text }) => text).join('') : '';
 
 export const hasVisibleText = (runs: TextAttributes[]) => runs.some(({ text }) => text.trim());
 
-export const isEmptyParagraph = (block: PostBlock) => block.kind === 'paragraph' && !hasVisibleText(block.runs);
+export const isEmptyParagraph = (block: PostBlock) =>
+  block.kind === 'paragraph' && !hasVisibleText(block.runs);

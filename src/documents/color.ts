@@ -1,4 +1,7 @@
-/** Converts the color notations found in documents to "#" and six digits. Other strings are only trimmed. */
+/**
+ * Converts the color notations found in documents to "#" and six digits. Other strings are only
+ * trimmed.
+ */
 export function normalizeColour(text?: string): string | undefined {
   const trimmed = text?.trim();
   if (!trimmed) return undefined;
@@ -13,7 +16,8 @@ export function normalizeColour(text?: string): string | undefined {
 /** Converts a stored color to a CSS color. Returns undefined if it is invalid. */
 export function parseHexColor(text?: string): string | undefined {
   const trimmed = text?.trim() ?? '';
-  const color = trimmed.startsWith('#') ? trimmed : normalizeColour(trimmed); // which would drop the alpha
+  // Which would drop the alpha.
+  const color = trimmed.startsWith('#') ? trimmed : normalizeColour(trimmed);
   const [, alpha = '', rgb] = /^#([0-9a-f]{2})?([0-9a-f]{6})$/i.exec(color ?? '') ?? [];
   return rgb && `#${rgb}${alpha}`;
 }

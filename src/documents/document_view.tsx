@@ -1,4 +1,11 @@
-import { type ComponentType, createElement, memo, type ReactElement, useEffect, useState } from 'react';
+import {
+  type ComponentType,
+  createElement,
+  memo,
+  type ReactElement,
+  useEffect,
+  useState,
+} from 'react';
 import { AudioBlockPlayer } from './audio_block';
 import {
   type AtomicBlock,
@@ -14,7 +21,10 @@ import type { PostDocument } from './post_document';
 import { RichText } from './rich_text';
 import { MentionBlockView, TopicBlockView } from './tag_blocks';
 
-/** Renders a saved chart inside a document. Callers pass it in, because this folder is in a lower layer than the charts. */
+/**
+ * Renders a saved chart inside a document. Callers pass it in, because this folder is in a lower
+ * layer than the charts.
+ */
 export type RecordCard = ComponentType<{ block: DivinationRecordBlock; readOnly: boolean }>;
 
 interface PostDocumentViewProps {
@@ -37,26 +47,42 @@ export function PostDocumentView({ document, padding = 0, recordCard }: PostDocu
 const CHARACTERS_PER_FRAME = 10_000;
 const BLOCKS_PER_FRAME = 300;
 
-/** Returns the blocks to render so far. Long documents are rendered in batches from the top, so as not to block the UI. */
+/**
+ * Returns the blocks to render so far. Long documents are rendered in batches from the top, so as
+ * not to block the UI.
+ */
 function useIncrementalBlocks(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const [start, setStart] = useState(0);
   let end = start;
-  for (let length = 0; end < blocks.length && end < start + BLOCKS_PER_FRAME && length < CHARACTERS_PER_FRAME; end++) {
+  for (
+    let length = 0;
+    end < blocks.length && end < start + BLOCKS_PER_FRAME && length < CHARACTERS_PER_FRAME;
+    end++
+  ) {
     length += plainText(blocks[end]).length;
   }
   useEffect(() => {
     if (end >= blocks.length) return;
-    const frame = requestAnimationFrame(() => setStart(end)); // several batches in a frame would be laid out as one
+    // Several batches in a frame would be laid out as one.
+    const frame = requestAnimationFrame(() => setStart(end));
     return () => cancelAnimationFrame(frame);
   }, [end, blocks.length]);
   return blocks.slice(0, end);
 }
 
-const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBlock; recordCard?: RecordCard }) {
+const BlockView = memo(function BlockView({
+  block,
+  recordCard,
+}: {
+  block: PostBlock;
+  recordCard?: RecordCard;
+}) {
   if (!('runs' in block)) return <AtomicBlockView block={block} recordCard={recordCard} readOnly />;
   const text = <RichText runs={block.runs} />;
   const textAlign =
-    'align' in block && /^(center|right)$/.test(block.align ?? '') ? (block.align as 'center') : undefined;
+    'align' in block && /^(center|right)$/.test(block.align ?? '')
+      ? (block.align as 'center')
+      : undefined;
   switch (block.kind) {
     case 'heading':
       return createElement(`h${block.level}`, { style: { textAlign } }, text);
@@ -76,7 +102,12 @@ const BlockView = memo(function BlockView({ block, recordCard }: { block: PostBl
       );
     case 'highlight':
       return (
-        <aside style={{ ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT_BLOCK_COLOR), textAlign }}>
+        <aside
+          style={{
+            ...backgroundStyle(block.backgroundColor, DEFAULT_HIGHLIGHT_BLOCK_COLOR),
+            textAlign,
+          }}
+        >
           {text}
         </aside>
       );
@@ -92,14 +123,19 @@ interface AtomicBlockProps {
 }
 
 /** Renders a block that isn't text, in the reader and in the editor. */
-export function AtomicBlockView({ block, recordCard: Card, readOnly }: AtomicBlockProps): ReactElement {
+export function AtomicBlockView({
+  block,
+  recordCard: Card,
+  readOnly,
+}: AtomicBlockProps): ReactElement {
   switch (block.kind) {
     case 'divider':
       return <hr />;
     case 'image':
       return <ImageBlockView block={block} />;
     case 'audio':
-      return <AudioBlockPlayer key={block.duration} block={block} />; // known a moment later in the editor
+      // Known a moment later in the editor.
+      return <AudioBlockPlayer key={block.duration} block={block} />;
     case 'topic':
       return <TopicBlockView block={block} />;
     case 'mention':

@@ -12,12 +12,17 @@ import styles from './image_block.module.css';
 import { useMediaUrl } from './media_url';
 
 /** Full-width image. A tap opens the preview. */
-export function ImageBlockView({ block: { url: storedUrl, alt, width, height } }: { block: ImageBlock }) {
+export function ImageBlockView({
+  block: { url: storedUrl, alt, width, height },
+}: {
+  block: ImageBlock;
+}) {
   const [attempts, setAttempts] = useState(0);
   const button = useRef<HTMLButtonElement>(null);
   const [isInView, setInView] = useState(false);
   useIntersection(button, () => setInView(true), undefined);
-  const shouldLoad = isInView || !localMedia.isLocal(storedUrl); // the browser itself lazy-loads remote images
+  // The browser itself lazy-loads remote images.
+  const shouldLoad = isInView || !localMedia.isLocal(storedUrl);
   const url = useMediaUrl(shouldLoad ? storedUrl : undefined, attempts);
   const [failed, setFailed] = useState<string>();
   const [loaded, setLoaded] = useState<string>();
@@ -58,7 +63,10 @@ export function ImageBlockView({ block: { url: storedUrl, alt, width, height } }
   );
 }
 
-/** Retries on tap and when the network is back. The name shows the author which image to insert again. */
+/**
+ * Retries on tap and when the network is back. The name shows the author which image to insert
+ * again.
+ */
 function MissingImage({ name, onRetry }: { name?: string; onRetry: () => void }) {
   useRetryOnline(onRetry);
   return (
@@ -73,13 +81,21 @@ function MissingImage({ name, onRetry }: { name?: string; onRetry: () => void })
 export const showImagePreview = (url: string, alt?: string) =>
   openDialog(<ImagePreview url={url} alt={alt} />, { label: alt || '图片', transition: 'cover' });
 
-/** A tap on the image toggles its original size, for panning; a tap beside it closes. On iPhones, a long press saves it. */
+/**
+ * A tap on the image toggles its original size, for panning; a tap beside it closes. On iPhones, a
+ * long press saves it.
+ */
 function ImagePreview({ url, alt }: { url: string; alt?: string }) {
   const close = useClose();
   const [large, setLarge] = useState(false);
   return (
     <div className={styles.preview} data-large={large || undefined}>
-      <button type="button" className={styles.backdrop} aria-label="关闭图片" onClick={() => close()} />
+      <button
+        type="button"
+        className={styles.backdrop}
+        aria-label="关闭图片"
+        onClick={() => close()}
+      />
       <button
         type="button"
         className={styles.shown}

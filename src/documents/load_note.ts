@@ -4,7 +4,10 @@ import { PostDocument } from './post_document';
 
 interface LoadedNote {
   document: PostDocument;
-  /** False if the stored text isn't a document. It is then shown as it is, and not replaced without asking. */
+  /**
+   * False if the stored text isn't a document. It is then shown as it is, and not replaced without
+   * asking.
+   */
   isDocument: boolean;
 }
 

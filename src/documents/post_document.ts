@@ -1,33 +1,50 @@
 import { type JsonObject, requireObject } from '../app/json';
 import { log } from '../app/log';
 import { firstCharacters } from '../app/truncate';
-import { emptyParagraph, hasVisibleText, isEmptyParagraph, isTextBlock, type PostBlock, plainText } from './blocks';
+import {
+  emptyParagraph,
+  hasVisibleText,
+  isEmptyParagraph,
+  isTextBlock,
+  type PostBlock,
+  plainText,
+} from './blocks';
 import { parseArray, parseBlock } from './parse_block';
 import { serializeBlock } from './serialize_block';
 import { splitLongParagraph } from './split_paragraph';
 
 /**
- * A document of the block editor: a post, an article, or the notes of a chart. `blocks.ts` defines its model, `parse_block.ts`
- * and `serialize_block.ts` its storage format, `document_view.tsx` renders it, and `editor/` edits it.
+ * A document of the block editor: a post, an article, or the notes of a chart. `blocks.ts` defines
+ * its model, `parse_block.ts` and `serialize_block.ts` its storage format, `document_view.tsx`
+ * renders it, and `editor/` edits it.
  */
 export class PostDocument {
   constructor(
     readonly id: string,
     readonly title: string,
     readonly blocks: readonly PostBlock[],
-    /** Tombstones of rewritten or deleted paragraphs, by which merging recognizes an older copy of a note. */
+    /**
+     * Tombstones of rewritten or deleted paragraphs, by which merging recognizes an older copy of a
+     * note.
+     */
     readonly former: readonly string[] = [],
   ) {}
 
   static empty = () => new PostDocument(`${Date.now()}`, '', [emptyParagraph()]);
 
-  /** Parses a note. Long paragraphs aren't split, because merging compares them. Throws if the text isn't a document. */
+  /**
+   * Parses a note. Long paragraphs aren't split, because merging compares them. Throws if the text
+   * isn't a document.
+   */
   static fromJsonText(text: string): PostDocument {
     const json = requireObject(JSON.parse(text));
     return PostDocument.fromJson(json, parseUnsplit(json.blocks));
   }
 
-  /** Fills in missing values; throws if a value has the wrong type. Thousands of blocks can be parsed before, in batches. */
+  /**
+   * Fills in missing values; throws if a value has the wrong type. Thousands of blocks can be
+   * parsed before, in batches.
+   */
   static fromJson(json: JsonObject, parsed = parseBlockList(json.blocks)): PostDocument {
     const blocks = withUniqueIds(parsed);
     return new PostDocument(
@@ -38,7 +55,9 @@ export class PostDocument {
     );
   }
 
-  /** Parses a published document. Never throws: returns an empty one if it is missing or invalid. */
+  /**
+   * Parses a published document. Never throws: returns an empty one if it is missing or invalid.
+   */
   static fromStored(json?: JsonObject): PostDocument {
     try {
       return json ? PostDocument.fromJson(json) : PostDocument.empty();
@@ -67,23 +86,37 @@ export class PostDocument {
       return { ...json, content: { ...json.content, anchor } };
     });
     const { id, title, former } = this;
-    const document = { id, title, blocks, createdAt: now, updatedAt: now, navigation, watermark: { enabled: false } };
+    const document = {
+      id,
+      title,
+      blocks,
+      createdAt: now,
+      updatedAt: now,
+      navigation,
+      watermark: { enabled: false },
+    };
     return former.length ? { ...document, former } : document;
   }
 }
 
 /** Parses a stored list of blocks, or a batch of it. */
-export const parseBlockList = (stored: unknown): PostBlock[] => parseUnsplit(stored).flatMap(splitLongParagraph);
+export const parseBlockList = (stored: unknown): PostBlock[] =>
+  parseUnsplit(stored).flatMap(splitLongParagraph);
 
 const parseUnsplit = (stored: unknown): PostBlock[] =>
-  parseArray(stored).flatMap((block) => (typeof block === 'object' && block ? parseBlock(block as JsonObject) : []));
+  parseArray(stored).flatMap((block) =>
+    typeof block === 'object' && block ? parseBlock(block as JsonObject) : [],
+  );
 
 export function trimTrailingEmptyParagraphs(blocks: readonly PostBlock[]): readonly PostBlock[] {
   const last = blocks.findLastIndex((block) => !isEmptyParagraph(block));
   return blocks.slice(0, last + 1);
 }
 
-/** Headings are repeated three times, so a document of headings only would otherwise become four times as long. */
+/**
+ * Headings are repeated three times, so a document of headings only would otherwise become four
+ * times as long.
+ */
 const MAX_HEADING_LENGTH = 50;
 
 function anchorOf(name: string, count: number): string {

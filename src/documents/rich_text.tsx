@@ -22,13 +22,17 @@ export function RichText({ runs }: { runs: TextAttributes[] }) {
   });
 }
 
-const isTag = ({ mentionUserId, topicId }: TextAttributes) => mentionUserId !== undefined || topicId !== undefined;
+const isTag = ({ mentionUserId, topicId }: TextAttributes) =>
+  mentionUserId !== undefined || topicId !== undefined;
 
 /** Links and tags have the color of the style sheet, as in the editor, and links its underline. */
 function styleOf(run: TextAttributes, isLink = false): CSSProperties {
-  const lines = [run.underline && 'underline', run.strikethrough && 'line-through'].filter(Boolean).join(' ');
+  const lines = [run.underline && 'underline', run.strikethrough && 'line-through']
+    .filter(Boolean)
+    .join(' ');
   const style: CSSProperties = { ...backgroundStyle(run.highlight) };
-  if (run.text.includes('\n')) style.whiteSpace = 'pre-wrap'; // Firefox copies no style sheets, so the break would be lost
+  // Firefox copies no style sheets, so the break would be lost.
+  if (run.text.includes('\n')) style.whiteSpace = 'pre-wrap';
   if (run.bold) style.fontWeight = 700;
   if (run.italic) style.fontStyle = 'italic';
   if (lines && !isLink) style.textDecoration = lines;

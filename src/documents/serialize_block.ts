@@ -1,7 +1,10 @@
 import type { JsonObject } from '../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 
-/** Serializes a block for `JSON.stringify`, which omits undefined values. The document adds timestamps. */
+/**
+ * Serializes a block for `JSON.stringify`, which omits undefined values. The document adds
+ * timestamps.
+ */
 export function serializeBlock(block: PostBlock, position: number) {
   const { type, content } = contentOf(block);
   return { id: block.id, type, position, content };
@@ -13,15 +16,27 @@ function contentOf(block: PostBlock): { type: string; content: JsonObject } {
     case 'quote':
       return { type: block.kind, content: { text: textRunsToJson(block.runs, block.align) } };
     case 'heading':
-      return { type: 'heading', content: { level: block.level, text: textRunsToJson(block.runs, block.align) } };
+      return {
+        type: 'heading',
+        content: { level: block.level, text: textRunsToJson(block.runs, block.align) },
+      };
     case 'bulletedList':
-      return { type: 'bulleted_list', content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] } };
+      return {
+        type: 'bulleted_list',
+        content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] },
+      };
     case 'numberedList':
-      return { type: 'numbered_list', content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] } };
+      return {
+        type: 'numbered_list',
+        content: { items: [{ text: textRunsToJson(block.runs), level: 1 }] },
+      };
     case 'highlight':
       return {
         type: 'code_block',
-        content: { content: textRunsToJson(block.runs, block.align), backgroundColor: block.backgroundColor },
+        content: {
+          content: textRunsToJson(block.runs, block.align),
+          backgroundColor: block.backgroundColor,
+        },
       };
     case 'divider':
       return { type: 'divider', content: { style: 'line' } };
@@ -34,30 +49,44 @@ function contentOf(block: PostBlock): { type: string; content: JsonObject } {
     }
     case 'audio': {
       const { url, duration, caption } = block;
-      return { type: 'audio', content: { url, duration, caption: caption ? [{ text: caption }] : [] } };
+      return {
+        type: 'audio',
+        content: { url, duration, caption: caption ? [{ text: caption }] : [] },
+      };
     }
     case 'divinationRecord': {
       const { recordId, embedMode } = block;
-      return { type: 'divination_record', content: { recordId, embedMode, ...recordData(block), displayMode: 'card' } };
+      return {
+        type: 'divination_record',
+        content: { recordId, embedMode, ...recordData(block), displayMode: 'card' },
+      };
     }
     case 'topic': {
       const { topicId, topicName, colour } = block;
       const styles = colour ? [{ type: 'color', value: colour }] : undefined;
       const text = topicName ? `# ${topicName}` : '#';
-      return { type: 'paragraph', content: { text: [{ text, styles, topic: { topicId, topicName } }] } };
+      return {
+        type: 'paragraph',
+        content: { text: [{ text, styles, topic: { topicId, topicName } }] },
+      };
     }
     case 'mention': {
       const { userId, nickname } = block;
       const styles = [{ type: 'color', value: '#3666FA' }];
       return {
         type: 'paragraph',
-        content: { text: [{ text: `@${nickname || '用户'}`, styles, mention: { userId, nickname } }] },
+        content: {
+          text: [{ text: `@${nickname || '用户'}`, styles, mention: { userId, nickname } }],
+        },
       };
     }
   }
 }
 
-/** Returns the chart data of a block. In older documents, references have it, too, and it has no title. */
+/**
+ * Returns the chart data of a block. In older documents, references have it, too, and it has no
+ * title.
+ */
 function recordData({ title = '', shushu, resultData, ...record }: DivinationRecordBlock) {
   if (!shushu && !resultData) return {};
   const divinationDatetime = record.divinationDatetime || undefined;

@@ -4,7 +4,13 @@ import { parseHexColor } from './color';
 import styles from './document.module.css';
 
 export function TopicBlockView({ block: { topicName, colour } }: { block: TopicBlock }) {
-  return <Tag icon="hash" colour={parseHexColor(colour) ?? '#1479FF'} text={`# ${topicName.trim() || '话题'}`} />;
+  return (
+    <Tag
+      icon="hash"
+      colour={parseHexColor(colour) ?? '#1479FF'}
+      text={`# ${topicName.trim() || '话题'}`}
+    />
+  );
 }
 
 export function MentionBlockView({ block: { nickname } }: { block: MentionBlock }) {

@@ -7,7 +7,11 @@ import { ToastService } from '../app/ui/toast';
 import { CategoryFormState, type CategoryFormTexts } from './category_form_state';
 import { sendFeedback } from './send_feedback';
 
-const TEXTS = { missingCategory: '?', missingContent: '?', successMessage: '!' } as CategoryFormTexts;
+const TEXTS = {
+  missingCategory: '?',
+  missingContent: '?',
+  successMessage: '!',
+} as CategoryFormTexts;
 
 beforeEach(() => {
   vi.stubGlobal('window', new EventTarget());
@@ -62,7 +66,10 @@ test.each([
     if (response instanceof Error) throw response;
     return response;
   });
-  const failure = await sendFeedback({ category: '其他', text: '写不了', pictures: [] }, { id: '7' }).catch(errorText);
+  const failure = await sendFeedback(
+    { category: '其他', text: '写不了', pictures: [] },
+    { id: '7' },
+  ).catch(errorText);
   const sent = fetch.mock.lastCall![1]!.body as FormData;
   fetch.mockRestore();
   expect(failure).toBe(message);
@@ -71,7 +78,9 @@ test.each([
 
 test('sends the pictures without the identity of the user, and nothing if the device has lost one', async () => {
   await TokenStorage.saveTokens('access', 'refresh');
-  const fetch = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ code: 0 }));
+  const fetch = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => Response.json({ code: 0 }));
   const error = vi.spyOn(ToastService, 'error');
   const read = vi
     .spyOn(localMedia, 'read')

@@ -53,7 +53,12 @@ export const CategoryFormPage = observer(function CategoryFormPage(props: Catego
             <p>{texts.imageNote}</p>
             <SelectedImages state={state} addLabel={texts.addImage} />
           </Card>
-          <Button variant="primary" className={styles.submit} busy={state.busy} onClick={state.submit}>
+          <Button
+            variant="primary"
+            className={styles.submit}
+            busy={state.busy}
+            onClick={state.submit}
+          >
             {texts.submit}
           </Button>
         </div>
@@ -108,7 +113,11 @@ const SelectedImages = observer(function SelectedImages({
       {state.pictures.map((localUrl, i) => (
         <li key={localUrl}>
           <LocalImage localUrl={localUrl} name={`图片 ${i + 1}`} />
-          <button type="button" aria-label={`移除图片 ${i + 1}`} onClick={() => state.removeImage(localUrl)}>
+          <button
+            type="button"
+            aria-label={`移除图片 ${i + 1}`}
+            onClick={() => state.removeImage(localUrl)}
+          >
             <Icon name="close" size={16} />
           </button>
         </li>

@@ -60,7 +60,9 @@ export class CategoryFormState {
 
   /** Restores content that was entered earlier but not sent. */
   async start() {
-    const restored = await this.unsaved.restore(({ about }) => JSON.stringify(about) === JSON.stringify(this.about));
+    const restored = await this.unsaved.restore(
+      ({ about }) => JSON.stringify(about) === JSON.stringify(this.about),
+    );
     if (restored && !this.draft) {
       const { category, text, pictures } = restored;
       runInAction(() => Object.assign(this, { category, text, pictures }));
@@ -87,7 +89,9 @@ export class CategoryFormState {
     try {
       const localUrl = await saveMedia(await scaleImage(file));
       // Scaling a large image takes a while, in which others may have been added.
-      if (this.pictures.length >= MAX_IMAGES) return ToastService.warning(`最多只能上传${MAX_IMAGES}张图片`);
+      if (this.pictures.length >= MAX_IMAGES) {
+        return ToastService.warning(`最多只能上传${MAX_IMAGES}张图片`);
+      }
       runInAction(() => (this.pictures = [...this.pictures, localUrl]));
     } catch (error) {
       log.warn('图片处理失败', error);

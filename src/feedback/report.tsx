@@ -66,6 +66,10 @@ const CATEGORIES: FormCategory[] = [
 /** Opens the form that reports misconduct to the operator. */
 export const openReport = ({ kind, id }: Reported) =>
   openPage(
-    <CategoryFormPage texts={TEXTS} categories={CATEGORIES} about={{ reported_kind: kind, reported_id: String(id) }} />,
+    <CategoryFormPage
+      texts={TEXTS}
+      categories={CATEGORIES}
+      about={{ reported_kind: kind, reported_id: String(id) }}
+    />,
     { title: '举报' },
   );

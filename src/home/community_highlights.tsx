@@ -19,7 +19,10 @@ const CALENDAR = {
   open: () => openPerpetualCalendar(),
 } as const;
 
-/** The community section of the home page: the first categories and the posts of the featured account. */
+/**
+ * The community section of the home page: the first categories and the posts of the featured
+ * account.
+ */
 export function CommunityHighlights() {
   const [feed] = useState(() => new PostFeed(loadFeatured));
   const wide = isWide(useLayout());
@@ -33,7 +36,10 @@ export function CommunityHighlights() {
           <CategoryTiles limit={MAX_CATEGORIES} first={CALENDAR} />
         </Card>
       </HomePageSection>
-      <HomePageSection title={wide ? '动态推荐' : '关注'} subtitle={wide ? '大家都在看什么' : '关注的人总想看'}>
+      <HomePageSection
+        title={wide ? '动态推荐' : '关注'}
+        subtitle={wide ? '大家都在看什么' : '关注的人总想看'}
+      >
         <PostGrid feed={feed} empty={<EmptyState title="暂无关注用户的最新帖子" />} />
       </HomePageSection>
     </>

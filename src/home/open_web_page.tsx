@@ -21,8 +21,13 @@ interface ParameterTypes {
   number: number;
 }
 
-function validateOptional<K extends keyof ParameterTypes>(value: unknown, type: K): ParameterTypes[K] | undefined {
-  if (value !== undefined && value !== null && typeof value !== type) throw new Error('参数格式不正确');
+function validateOptional<K extends keyof ParameterTypes>(
+  value: unknown,
+  type: K,
+): ParameterTypes[K] | undefined {
+  if (value !== undefined && value !== null && typeof value !== type) {
+    throw new Error('参数格式不正确');
+  }
   return (value ?? undefined) as ParameterTypes[K] | undefined;
 }
 

@@ -9,8 +9,12 @@ import { BaguaRing } from './bagua_ring';
 import { CompanionCampPage } from './shop/camp';
 import styles from './shortcut_tiles.module.css';
 
-const MethodCataloguePage = lazyPage(async () => (await import('./tools_page')).MethodCataloguePage);
-const ChartRecordsPage = lazyPage(async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage);
+const MethodCataloguePage = lazyPage(
+  async () => (await import('./tools_page')).MethodCataloguePage,
+);
+const ChartRecordsPage = lazyPage(
+  async () => (await import('../charts/records/chart_records_page')).ChartRecordsPage,
+);
 
 /** Tiles for the chart methods, the camp and the chart records. */
 export function ShortcutTiles() {

@@ -14,7 +14,14 @@ async function tab(storage: MemoryStorage) {
 
 const at = (text: string) => LocalDateTime.parse(text);
 const person = (id: string, more = {}) =>
-  new BirthRecord({ id, name: id, gender: '女', category: '家人', birthDate: at('1990-04-15 02:30'), ...more });
+  new BirthRecord({
+    id,
+    name: id,
+    gender: '女',
+    category: '家人',
+    birthDate: at('1990-04-15 02:30'),
+    ...more,
+  });
 
 test('stores clock time and coordinates as entered, and preserves all fields on reload and in the form', async () => {
   const storage = new MemoryStorage();
@@ -76,7 +83,9 @@ test('preserves unreadable entries at their positions, and loads the rest', asyn
 
 test('assigns a new id to a duplicate, and preserves a stored value that is not a list', async () => {
   const key = 'user_characters_list';
-  const texts = [person('a'), person('a', { name: '乙' })].map((one) => JSON.stringify(one.toJson()));
+  const texts = [person('a'), person('a', { name: '乙' })].map((one) =>
+    JSON.stringify(one.toJson()),
+  );
   const storage = new MemoryStorage(new Map<string, string | string[]>([[key, texts]]));
   const store = new BirthRecordStore(await tab(storage));
   const listed = () => store.loadAll().map(({ id, name }) => `${id} ${name}`);
@@ -87,12 +96,18 @@ test('assigns a new id to a duplicate, and preserves a stored value that is not 
 
   const damaged = new MemoryStorage(new Map([[key, 'half a li']]));
   await new BirthRecordStore(await tab(damaged)).save(person('b'));
-  expect((await damaged.readAll()).get(key)).toEqual(['half a li', expect.stringContaining('"id":"b"')]);
+  expect((await damaged.readAll()).get(key)).toEqual([
+    'half a li',
+    expect.stringContaining('"id":"b"'),
+  ]);
 });
 
 test('assigns births after 23:00 to the next day, as charts do, and notes true solar time', () => {
   const late = person('a', { birthDate: at('1990-05-01 23:30') });
-  expect([late.BaZi, late.birthTimeText]).toEqual(['庚午 庚辰 丁卯 庚子', '1990年05月01日 23:30:00']);
+  expect([late.BaZi, late.birthTimeText]).toEqual([
+    '庚午 庚辰 丁卯 庚子',
+    '1990年05月01日 23:30:00',
+  ]);
   const { birthTimeText } = person('a', { birthDate: trueSolarTime(at('1990-05-01 23:30'), 104) });
   expect(birthTimeText).toBe('1990年05月01日 22:28:50（真太阳时）');
   const unknown = person('a', { birthDate: undefined });
@@ -141,10 +156,14 @@ test('stores concurrent saves, from one tab and from two', async () => {
   const storage = new MemoryStorage();
   const first = new BirthRecordStore(await tab(storage));
   const second = new BirthRecordStore(await tab(storage));
-  expect(await Promise.all([first.save(person('a')), first.save(person('b')), second.save(person('c'))])).toEqual(
-    Array(3).fill(true),
-  );
-  expect(new BirthRecordStore(await tab(storage)).loadAll().map(({ id }) => id)).toEqual(['c', 'b', 'a']);
+  expect(
+    await Promise.all([first.save(person('a')), first.save(person('b')), second.save(person('c'))]),
+  ).toEqual(Array(3).fill(true));
+  expect(new BirthRecordStore(await tab(storage)).loadAll().map(({ id }) => id)).toEqual([
+    'c',
+    'b',
+    'a',
+  ]);
 });
 
 test('keeps the old list and reports the reason when storage is full', async () => {

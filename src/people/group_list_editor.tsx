@@ -59,7 +59,12 @@ const GroupListEditor = observer(function GroupListEditor() {
               names={state.groups}
               onReorder={state.setGroups}
               actions={(group) => (
-                <IconButton icon="trash" size={20} label={`删除 ${group}`} onClick={() => state.remove(group)} />
+                <IconButton
+                  icon="trash"
+                  size={20}
+                  label={`删除 ${group}`}
+                  onClick={() => state.remove(group)}
+                />
               )}
             />
           ) : (

@@ -36,21 +36,35 @@ test('saves a person once name, birth time and group are set, and updates them i
   form.set('name', '  ');
   expect([form.canSave, form.missingFields]).toEqual([false, ['姓名']]);
   form.set('name', '李'.repeat(500));
-  expect([form.canSave, form.nameError, await form.save()]).toEqual([false, '姓名最多50个字', false]);
+  expect([form.canSave, form.nameError, await form.save()]).toEqual([
+    false,
+    '姓名最多50个字',
+    false,
+  ]);
   form.set('name', ' 李明 ');
   for (let tap = 0; tap < 2; tap++) expect(await form.save()).toBe(true);
   await add('王芳');
   expect(store.loadAll()).toHaveLength(2);
 
   const saved = store.loadAll()[1];
-  expect(saved).toMatchObject({ name: '李明', category: '朋友', notes: '', BaZi: '庚午 庚辰 丙寅 壬辰' });
+  expect(saved).toMatchObject({
+    name: '李明',
+    category: '朋友',
+    notes: '',
+    BaZi: '庚午 庚辰 丙寅 壬辰',
+  });
   expect(saved.fullAddress).toBeUndefined();
   expect(saved.birthTimeText).toBe('1990年05月01日 08:30:00');
   const edit = new PersonFormState(saved, store);
   edit.setPlace({ fullAddress: '四川省 成都市 武侯区', latitude: 30.6, longitude: 104 });
   expect(await edit.save()).toBe(true);
   const edited = store.loadAll()[1];
-  expect(edited).toMatchObject({ id: saved.id, createdAt: saved.createdAt, latitude: 30.6, name: '李明' });
+  expect(edited).toMatchObject({
+    id: saved.id,
+    createdAt: saved.createdAt,
+    latitude: 30.6,
+    name: '李明',
+  });
 
   const later = new PersonFormState(edited, store);
   await store.update(saved.id, { notes: '别处写的' });
@@ -115,8 +129,9 @@ test('restores nothing if the tab was closed while saving', async () => {
       ['name', '李明'],
       ['birthDate', birth],
       ['category', '朋友'],
-    ] as const)
+    ] as const) {
       form.set(field, value);
+    }
     await expect.poll(() => hasStoredWork(UNSAVED_PEOPLE_KEY)).toBe(true);
     const draft = device.getStringList(UNSAVED_PEOPLE_KEY)!;
     await form.save();
@@ -158,7 +173,11 @@ test('filters people by group, and searches name, group and notes case-insensiti
   const next = new PersonFormState(undefined, store, undefined, list.groupForNewPerson);
   expect([next.details.category, next.changed]).toEqual(['朋友', false]);
   await store.saveGroups(['家人']);
-  expect([list.groups, list.group, list.groupForNewPerson]).toEqual([['全部', '家人'], '全部', undefined]);
+  expect([list.groups, list.group, list.groupForNewPerson]).toEqual([
+    ['全部', '家人'],
+    '全部',
+    undefined,
+  ]);
   list.setGroup('家人');
   expect(names()).toEqual(['Zhang San']);
   list.stepGroup(1); // it is the last one
@@ -176,7 +195,9 @@ test('keeps the input of forms that could not be saved, and saves them on the ne
   const showError = vi.spyOn(ToastService, 'error');
   const write = vi.spyOn(storage, 'write');
   const transaction = vi.spyOn(storage, 'transaction');
-  for (const method of [write, transaction]) method.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  for (const method of [write, transaction]) {
+    method.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  }
   for (const form of [person, groups]) {
     const saving = form.save();
     expect(form.saving).toBe(true);

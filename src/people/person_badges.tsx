@@ -1,10 +1,15 @@
 import { Icon, type IconName } from '../app/ui/icon';
 import styles from './person_badges.module.css';
 
-const GENDER_COLORS: Record<string, string> = { 男: 'var(--link)', 女: 'light-dark(#e91e63, #f06292)' };
+const GENDER_COLORS: Record<string, string> = {
+  男: 'var(--link)',
+  女: 'light-dark(#e91e63, #f06292)',
+};
 
 /** Sets the custom property `--tone` to the color of a gender. */
-export const genderStyle = (gender: string) => ({ '--tone': GENDER_COLORS[gender] ?? 'var(--gray)' });
+export const genderStyle = (gender: string) => ({
+  '--tone': GENDER_COLORS[gender] ?? 'var(--gray)',
+});
 
 export const genderIcon = (gender: string): IconName => (gender === '男' ? 'male' : 'female');
 

@@ -28,7 +28,12 @@ export function PersonCard({ person, charts, onOpen }: PersonCardProps) {
           <GroupBadge name={category} />
         </div>
         <span className={styles.tools}>
-          <IconButton icon="edit" size={18} label={`编辑 ${name}`} onClick={() => openPersonForm({ person })} />
+          <IconButton
+            icon="edit"
+            size={18}
+            label={`编辑 ${name}`}
+            onClick={() => openPersonForm({ person })}
+          />
           <IconButton
             icon="trash"
             size={18}
@@ -75,7 +80,11 @@ async function confirmDeletePerson(person: BirthRecord, charts: PersonChartsProv
     danger: true,
   });
   if (withCharts === undefined) return;
-  if (!(await birthRecords.delete(person.id))) return ToastService.error(birthRecords.errorText('删除失败'));
-  if (withCharts && !(await charts.delete(ids))) return ToastService.error('人物已删除，学习记录删除失败');
+  if (!(await birthRecords.delete(person.id))) {
+    return ToastService.error(birthRecords.errorText('删除失败'));
+  }
+  if (withCharts && !(await charts.delete(ids))) {
+    return ToastService.error('人物已删除，学习记录删除失败');
+  }
   ToastService.success('删除成功');
 }

@@ -29,7 +29,9 @@ interface LibraryProps {
 }
 
 /** All stored people by group: with tabs on phones, and with a side panel in wide windows. */
-const PersonLibraryPage = observer(function PersonLibraryPage({ charts }: Pick<LibraryProps, 'charts'>) {
+const PersonLibraryPage = observer(function PersonLibraryPage({
+  charts,
+}: Pick<LibraryProps, 'charts'>) {
   const [state] = useState(() => new PersonListState());
   const Library = isWide(useLayout()) ? WideLibrary : PhoneLibrary;
   return <Library state={state} charts={charts} />;
@@ -57,7 +59,12 @@ const PhoneLibrary = observer(function PhoneLibrary({ state, charts }: LibraryPr
       header={
         <>
           {searching && (
-            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." autoFocus />
+            <SearchField
+              value={state.search}
+              onChange={state.setSearch}
+              placeholder="搜索人物..."
+              autoFocus
+            />
           )}
           <GroupTabs state={state} />
         </>
@@ -99,7 +106,11 @@ const GroupTabs = observer(function GroupTabs({ state }: { state: PersonListStat
           aria-pressed={group === state.group}
           ref={(tab) => {
             if (group === state.group) {
-              tab?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: scrollBehavior() });
+              tab?.scrollIntoView({
+                block: 'nearest',
+                inline: 'center',
+                behavior: scrollBehavior(),
+              });
             }
           }}
           onClick={() => state.setGroup(group)}
@@ -118,11 +129,18 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
       <FilterPanelLayout
         icon="people"
         title="分组"
-        panelActions={<IconButton icon="edit" size={18} label="管理分组" onClick={openGroupListEditor} />}
+        panelActions={
+          <IconButton icon="edit" size={18} label="管理分组" onClick={openGroupListEditor} />
+        }
         panel={
           <nav className={styles.groups} aria-label="分组">
             {groups.map((name) => (
-              <button key={name} type="button" aria-pressed={name === group} onClick={() => state.setGroup(name)}>
+              <button
+                key={name}
+                type="button"
+                aria-pressed={name === group}
+                onClick={() => state.setGroup(name)}
+              >
                 <span>{name}</span>
                 <small>{counts.get(name) ?? 0}</small>
               </button>
@@ -131,7 +149,11 @@ const WideLibrary = observer(function WideLibrary({ state, charts }: LibraryProp
         }
         tools={
           <>
-            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索人物..." />
+            <SearchField
+              value={state.search}
+              onChange={state.setSearch}
+              placeholder="搜索人物..."
+            />
             <Button
               variant="primary"
               icon="person-add"
@@ -154,7 +176,8 @@ const People = observer(function People({ state, charts }: LibraryProps) {
   if (!state.filteredPeople.length) {
     return <EmptyState icon="people" title="暂无人物数据" text={emptyStateText(state)} />;
   }
-  const open = ({ id }: BirthRecord) => openPage(<PersonInfoPage id={id} charts={charts} />, { title: '人物信息' });
+  const open = ({ id }: BirthRecord) =>
+    openPage(<PersonInfoPage id={id} charts={charts} />, { title: '人物信息' });
   return (
     <VirtualList
       items={state.filteredPeople}

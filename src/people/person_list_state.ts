@@ -1,5 +1,10 @@
 import { observe } from '../app/observe';
-import { ALL_PEOPLE_GROUP, type BirthRecord, type BirthRecordStore, birthRecords } from './birth_records';
+import {
+  ALL_PEOPLE_GROUP,
+  type BirthRecord,
+  type BirthRecordStore,
+  birthRecords,
+} from './birth_records';
 
 /** The stored people, filtered by group and search. */
 export class PersonListState {
@@ -29,7 +34,9 @@ export class PersonListState {
 
   get filteredPeople(): BirthRecord[] {
     const query = this.search.toLowerCase();
-    const inGroup = this.people.filter(({ category }) => this.group === ALL_PEOPLE_GROUP || category === this.group);
+    const inGroup = this.people.filter(
+      ({ category }) => this.group === ALL_PEOPLE_GROUP || category === this.group,
+    );
     return query ? inGroup.filter((person) => personMatchesQuery(person, query)) : inGroup;
   }
 

@@ -3,13 +3,19 @@ import { expect, test } from 'vitest';
 import { AsyncResource } from '../app/net/async_resource';
 import { RegionPickerState, type RegionTable } from './region_picker_state';
 
-const table: RegionTable = JSON.parse(readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'));
+const table: RegionTable = JSON.parse(
+  readFileSync(new URL('data/regions.json', import.meta.url), 'utf8'),
+);
 
 test('selects a place in three steps, and marks the current one, also when going back', async () => {
   const place = { provinceCode: '510000', cityCode: '510100', districtCode: '510104' };
   const pick = new RegionPickerState(place, new AsyncResource(async () => table));
   await pick.start();
-  expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([34, ['110000', '北京市'], '510000']);
+  expect([pick.rows.length, pick.rows[0], pick.currentCode]).toEqual([
+    34,
+    ['110000', '北京市'],
+    '510000',
+  ]);
   pick.select('510000');
   expect(pick.currentCode).toBe('510100');
   pick.select('510100');
@@ -50,14 +56,18 @@ test('has districts with coordinates in China for every city of every province',
     for (const city of Object.keys(cities)) {
       const districts = Object.values(table.d[city] ?? {});
       expect(districts.length, cities[city]).toBeGreaterThan(0);
-      expect(districts.every(({ lat, lon }) => lat > 3 && lat < 54 && lon > 73 && lon < 136)).toBe(true);
+      expect(districts.every(({ lat, lon }) => lat > 3 && lat < 54 && lon > 73 && lon < 136)).toBe(
+        true,
+      );
     }
   }
 });
 
 test('loads the table again after a failure', async () => {
   let tries = 0;
-  const regions = new AsyncResource(async () => (tries++ ? table : Promise.reject(new Error('没有网络'))));
+  const regions = new AsyncResource(async () =>
+    tries++ ? table : Promise.reject(new Error('没有网络')),
+  );
   const pick = new RegionPickerState({}, regions);
   await pick.start();
   expect([regions.failure, pick.rows.length]).toEqual(['没有网络', 0]);

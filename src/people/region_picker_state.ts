@@ -27,7 +27,9 @@ export interface RegionSelection {
   fullAddress: string;
 }
 
-/** Suffix of the names of groups of districts that belong to no city. Addresses omit these names. */
+/**
+ * Suffix of the names of groups of districts that belong to no city. Addresses omit these names.
+ */
 const NO_CITY = '直辖县级行政区划';
 
 /** Lazy-loaded when the picker is first opened. */
@@ -44,7 +46,10 @@ const regionTable = new AsyncResource<RegionTable>(async () => {
 
 type Step = 'province' | 'city' | 'district';
 
-/** Steps through the lists of provinces, cities and districts. Going back preserves the selection, which is marked. */
+/**
+ * Steps through the lists of provinces, cities and districts. Going back preserves the selection,
+ * which is marked.
+ */
 export class RegionPickerState {
   step: Step = 'province';
   provinceCode: string;
@@ -76,7 +81,9 @@ export class RegionPickerState {
   }
 
   get currentCode(): string {
-    return { province: this.provinceCode, city: this.cityCode, district: this.districtCode }[this.step];
+    return { province: this.provinceCode, city: this.cityCode, district: this.districtCode }[
+      this.step
+    ];
   }
 
   /** Codes and names in the current list. */
@@ -117,7 +124,9 @@ export class RegionPickerState {
       districtCode,
       latitude: lat,
       longitude: lon,
-      fullAddress: [this.provinceName, this.cityName, name].filter((part) => !part.endsWith(NO_CITY)).join(' '),
+      fullAddress: [this.provinceName, this.cityName, name]
+        .filter((part) => !part.endsWith(NO_CITY))
+        .join(' '),
     };
   }
 }

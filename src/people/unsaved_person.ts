@@ -10,4 +10,5 @@ export interface UnsavedPerson {
 
 export const UNSAVED_PEOPLE_KEY = 'unsaved_people';
 
-export const createUnsavedPersonBackup = () => new UnsavedWorkBackup<UnsavedPerson>(UNSAVED_PEOPLE_KEY);
+export const createUnsavedPersonBackup = () =>
+  new UnsavedWorkBackup<UnsavedPerson>(UNSAVED_PEOPLE_KEY);

@@ -53,7 +53,8 @@ export async function openRecords(page: Page) {
 export async function saveAndLeave(page: Page) {
   await button(page, '保存卦象').click();
   const saved = page.getByText('卦象保存成功');
-  await saved.evaluate((message) => message.setAttribute('hidden', '')); // the next message has the same text
+  // The next message has the same text.
+  await saved.evaluate((message) => message.setAttribute('hidden', ''));
   await goBack(page);
 }
 

@@ -1,20 +1,29 @@
 import { createServer, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** A network fault: the connection ends, there is no response, the response is lost, or a captive portal responds. */
+/**
+ * A network fault: the connection ends, there is no response, the response is lost, or a captive
+ * portal responds.
+ */
 export type NetworkFault = 'cut' | 'no response' | 'response lost' | 'captive portal';
 
 /** A proxy for the application that can make requests fail. */
 export interface FlakyProxy {
   url: string;
-  /** Makes requests whose method and URL match `url` fail until the next call: always, or only the first time. */
+  /**
+   * Makes requests whose method and URL match `url` fail until the next call: always, or only the
+   * first time.
+   */
   failRequests(fault?: NetworkFault, url?: RegExp, isOnce?: boolean): void;
   /** Number of failed requests since that call. */
   failedCount: number;
   close(): void;
 }
 
-/** Ends the connection within the response: without any response, browsers retry the request by themselves. */
+/**
+ * Ends the connection within the response: without any response, browsers retry the request by
+ * themselves.
+ */
 const abortResponse = (response: ServerResponse) =>
   response.writeHead(200, { 'Content-Length': 100 }).write('{', () => response.destroy());
 
@@ -31,7 +40,9 @@ export async function startFlakyProxy(application: string): Promise<FlakyProxy> 
     if (fault === 'cut') return abortResponse(response);
     if (fault === 'captive portal') {
       incoming.resume();
-      return response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome to our free WiFi</h1>');
+      return response
+        .writeHead(200, { 'Content-Type': 'text/html' })
+        .end('<h1>Welcome to our free WiFi</h1>');
     }
     const { method, headers, url } = incoming;
     const upstream = request(application + url, { method, headers }, (upstreamResponse) => {

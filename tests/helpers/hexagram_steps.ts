@@ -5,8 +5,9 @@ import { button, goBack } from './harness';
 const board = (page: Page) => page.getByRole('region', { name: '卦象' });
 
 /**
- * Returns the names on the board of the open chart, the method by which it was cast, and the lines of each hexagram as they
- * are drawn, from the bottom up: 1 for a whole and 0 for a broken one, ○ and × if they move.
+ * Returns the names on the board of the open chart, the method by which it was cast, and the lines
+ * of each hexagram as they are drawn, from the bottom up: 1 for a whole and 0 for a broken one, ○
+ * and × if they move.
  */
 export async function readChart(page: Page) {
   await board(page).waitFor();
@@ -20,8 +21,12 @@ export async function readChart(page: Page) {
         top: line.getBoundingClientRect().top,
       })),
     );
-  const hexagrams = names.map((_, i) => lines.slice(6 * i, 6 * i + 6).sort((a, b) => b.top - a.top));
-  return [...names, method, ...hexagrams.map((six) => six.map(({ sign }) => sign).join(''))].join(' ');
+  const hexagrams = names.map((_, i) =>
+    lines.slice(6 * i, 6 * i + 6).sort((a, b) => b.top - a.top),
+  );
+  return [...names, method, ...hexagrams.map((six) => six.map(({ sign }) => sign).join(''))].join(
+    ' ',
+  );
 }
 
 /** Leaves the form, opens the saved chart of each matter from the list of records, and reads it. */

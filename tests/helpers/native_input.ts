@@ -12,13 +12,20 @@ interface Point {
 type TouchType = 'touchStart' | 'touchMove' | 'touchEnd';
 
 /** Places fingers on the page, moves them, or lifts all of them. */
-export const touch = (page: Page, type: TouchType, ...points: Point[]) => sendTouch(page, type, points);
+export const touch = (page: Page, type: TouchType, ...points: Point[]) =>
+  sendTouch(page, type, points);
 
 /** Chromium measures the speed of a finger by `timestamp`, in seconds. */
 async function sendTouch(page: Page, type: TouchType, touchPoints: Point[], timestamp?: number) {
-  if (isChromium(page))
-    await (await sessionOf(page)).send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
-  else await runInFirefoxParent(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
+  if (isChromium(page)) {
+    await (await sessionOf(page)).send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints,
+      timestamp,
+    });
+  } else {
+    await runInFirefoxParent(page, touchInFirefox, type === 'touchEnd' ? [] : touchPoints);
+  }
 }
 
 /** Moves a finger from one point to another in a tenth of a second, even on a busy machine. */
@@ -32,7 +39,10 @@ export async function swipe(page: Page, from: Point, to: Point) {
   await sendTouch(page, 'touchEnd', [], start + 0.1);
 }
 
-/** Double-taps without waiting for the page, so that the taps are quick enough even on a busy machine. */
+/**
+ * Double-taps without waiting for the page, so that the taps are quick enough even on a busy
+ * machine.
+ */
 export async function doubleTapAt(page: Page, point: Point) {
   const tap = () => [touch(page, 'touchStart', point), touch(page, 'touchEnd')];
   await Promise.all([...tap(), ...tap()]);
@@ -42,9 +52,15 @@ export async function doubleTapAt(page: Page, point: Point) {
 export async function setComposition(page: Page, text: string) {
   const selectionStart = text.length;
   const selectionEnd = text.length;
-  if (isChromium(page))
-    await (await sessionOf(page)).send('Input.imeSetComposition', { text, selectionStart, selectionEnd });
-  else await runAndAwaitEvent(page, 'compositionupdate', composeInFirefox, text);
+  if (isChromium(page)) {
+    await (await sessionOf(page)).send('Input.imeSetComposition', {
+      text,
+      selectionStart,
+      selectionEnd,
+    });
+  } else {
+    await runAndAwaitEvent(page, 'compositionupdate', composeInFirefox, text);
+  }
 }
 
 /** Replaces the composition with the chosen characters. */
@@ -63,7 +79,11 @@ export async function typeWithIme(page: Page, input: string, characters: string)
 export async function captureDownload(page: Page, action: () => Promise<unknown>) {
   if (isChromium(page)) {
     const [download] = await Promise.all([page.waitForEvent('download'), action()]);
-    return { name: download.suggestedFilename(), mimeType: '', buffer: await readFile(await download.path()) };
+    return {
+      name: download.suggestedFilename(),
+      mimeType: '',
+      buffer: await readFile(await download.path()),
+    };
   }
   await action();
   const path = await runInFirefoxParent(page, waitForDownload, undefined);
@@ -76,7 +96,8 @@ export async function setDeviceHeading(page: Page, heading: number) {
   await page.context().grantPermissions(['accelerometer', 'gyroscope', 'magnetometer']);
   const session = await sessionOf(page);
   const type = 'absolute-orientation';
-  const halfAngle = (-heading * Math.PI) / 360; // a rotation around the vertical axis, as a quaternion
+  // A rotation around the vertical axis, as a quaternion.
+  const halfAngle = (-heading * Math.PI) / 360;
   const quaternion = { x: 0, y: 0, z: Math.sin(halfAngle), w: Math.cos(halfAngle) };
   await session.send('Emulation.setSensorOverrideEnabled', { enabled: true, type });
   await session.send('Emulation.setSensorOverrideReadings', { type, reading: { quaternion } });
@@ -84,8 +105,12 @@ export async function setDeviceHeading(page: Page, heading: number) {
 
 /** Runs in the page. Like a device, reports the heading repeatedly. */
 function dispatchHeading(heading: number) {
-  const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
-  setInterval(() => dispatchEvent(new DeviceOrientationEvent(type, { alpha: 360 - heading, absolute: true })), 100);
+  const type =
+    'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
+  setInterval(
+    () => dispatchEvent(new DeviceOrientationEvent(type, { alpha: 360 - heading, absolute: true })),
+    100,
+  );
 }
 
 const isChromium = (page: Page) => page.context().browser()?.browserType().name() === 'chromium';
@@ -132,7 +157,15 @@ async function touchInFirefox(tab: FirefoxTab, points: Point[]) {
     const place = [view.mozInnerScreenX + left + x, view.mozInnerScreenY + top + y];
     const [screenX, screenY] = place.map((one) => Math.round(one * view.devicePixelRatio));
     await new Promise((done) =>
-      view.windowUtils.sendNativeTouchPoint(finger, points.length ? down : lifted, screenX, screenY, 1, 90, done),
+      view.windowUtils.sendNativeTouchPoint(
+        finger,
+        points.length ? down : lifted,
+        screenX,
+        screenY,
+        1,
+        90,
+        done,
+      ),
     );
   }
 }
@@ -140,7 +173,9 @@ async function touchInFirefox(tab: FirefoxTab, points: Point[]) {
 function composeInFirefox(tab: FirefoxTab, text: string) {
   const view = tab.ownerDocument.defaultView;
   const { Cc, Ci } = view;
-  view.method ??= Cc['@mozilla.org/text-input-processor;1'].createInstance(Ci.nsITextInputProcessor);
+  view.method ??= Cc['@mozilla.org/text-input-processor;1'].createInstance(
+    Ci.nsITextInputProcessor,
+  );
   view.method.beginInputTransactionForTests(view);
   view.method.setPendingCompositionString(text);
   view.method.appendClauseToPendingComposition(text.length, view.method.ATTR_RAW_CLAUSE);
@@ -148,7 +183,10 @@ function composeInFirefox(tab: FirefoxTab, text: string) {
   view.method.flushPendingComposition();
 }
 
-/** Composes in Firefox, and waits until the event has reached the page: otherwise the next key would arrive first. */
+/**
+ * Composes in Firefox, and waits until the event has reached the page: otherwise the next key would
+ * arrive first.
+ */
 async function runAndAwaitEvent(
   page: Page,
   event: 'compositionupdate' | 'compositionend',

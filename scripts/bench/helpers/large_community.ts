@@ -6,7 +6,10 @@ import { addSamples } from '../../database/sample_community';
 const FOLDER = '.cache/crowded_community';
 const SESSIONS = 1_000_000;
 
-/** Returns the data folder of a community with 100,000 posts and a million sessions. Creates it on the first call. */
+/**
+ * Returns the data folder of a community with 100,000 posts and a million sessions. Creates it on
+ * the first call.
+ */
 export async function ensureLargeCommunity(): Promise<string> {
   if (existsSync(FOLDER)) return FOLDER;
   console.log('\nFilling a community with 100,000 posts, once: this takes a minute …');

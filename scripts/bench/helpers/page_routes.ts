@@ -3,7 +3,10 @@ import { storedChart, storedPerson } from '../../test_kit/fixtures';
 /** A page with the pages that open from it. */
 export interface PageRoute {
   name: string;
-  /** Buttons to click on the parent page. The last one opens this page, the others only reveal the next button. */
+  /**
+   * Buttons to click on the parent page. The last one opens this page, the others only reveal the
+   * next button.
+   */
   clicks: string[];
   pages: PageRoute[];
 }
@@ -147,7 +150,10 @@ Ai
 
 const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
 
-/** Stored before the pages open, since some of them show it: a person of the library, and saved charts. */
+/**
+ * Stored before the pages open, since some of them show it: a person of the library, and saved
+ * charts.
+ */
 export const SAMPLE_PREFERENCES = {
   user_characters_list: [storedPerson('李明', BIRTH.birthTime)],
   saved_gua_xiang_list: [
@@ -162,7 +168,11 @@ export function pageRoutes(): PageRoute[] {
   for (const line of ROUTES.trim().split('\n')) {
     const depth = line.search(/\S/) / 2;
     const clicks = line.trim().split(' › ');
-    const page = { name: [ancestors[depth].name, ...clicks].filter(Boolean).join(' › '), clicks, pages: [] };
+    const page = {
+      name: [ancestors[depth].name, ...clicks].filter(Boolean).join(' › '),
+      clicks,
+      pages: [],
+    };
     ancestors[depth].pages.push(page);
     ancestors[depth + 1] = page;
   }

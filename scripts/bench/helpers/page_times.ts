@@ -3,15 +3,18 @@ import { installPageDriver } from '../../test_kit/page_driver';
 import { PHONE, type TestBrowser } from '../../test_kit/test_browser';
 import { type PageRoute, SAMPLE_PREFERENCES } from './page_routes';
 
-/** Milliseconds from the click until the page is painted with its content, for its first and its second opening. */
+/**
+ * Milliseconds from the click until the page is painted with its content, for its first and its
+ * second opening.
+ */
 export interface PageTimes {
   first: number;
   again: number;
 }
 
 /**
- * Measures the `wanted` pages in a new window with a throttled CPU. Opens other pages only on the way to them. If a page
- * can't be opened, prints the error and omits its times.
+ * Measures the `wanted` pages in a new window with a throttled CPU. Opens other pages only on the
+ * way to them. If a page can't be opened, prints the error and omits its times.
  */
 export async function timePages(
   browser: TestBrowser,
@@ -49,7 +52,8 @@ const leadsTo = ({ pages }: PageRoute, wanted: Set<PageRoute>): boolean =>
 /** Opens a phone-sized window with a throttled CPU, and waits until the home page is idle. */
 export async function openThrottledPage(browser: TestBrowser, cpuSlowdown: number): Promise<Page> {
   const page = await browser.openSignedIn(PHONE, undefined, SAMPLE_PREFERENCES);
-  await page.emulateMedia({ reducedMotion: 'reduce' }); // sliding pages are painted as soon, but take time to settle
+  // Sliding pages are painted as soon, but take time to settle.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.addInitScript(installPageDriver);
   await page.reload();
   await page.evaluate(async () => {
@@ -58,7 +62,8 @@ export async function openThrottledPage(browser: TestBrowser, cpuSlowdown: numbe
     await window.pageDriver.back();
   });
   await page.reload();
-  await page.waitForLoadState('networkidle'); // the code of all pages is preloaded while the browser is idle
+  // The code of all pages is preloaded while the browser is idle.
+  await page.waitForLoadState('networkidle');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: cpuSlowdown });
   return page;

@@ -1,8 +1,9 @@
 import { type Day, officers, spirits, spiritsFallingOn } from './day_spirits';
 
 /**
- * Computes the activities that a day favors (宜) and avoids (忌): weighs the lists of the day's spirits against each other
- * by the rules of the handbook (volume 10), then shortens the result as popular almanacs do.
+ * Computes the activities that a day favors (宜) and avoids (忌): weighs the lists of the day's
+ * spirits against each other by the rules of the handbook (volume 10), then shortens the result as
+ * popular almanacs do.
  */
 
 export interface Activities {
@@ -19,7 +20,10 @@ const order = words(`
   裁衣 造屋 筑堤 修造 动土 竖柱 上梁 造仓 鼓铸 盖屋 经络 酝酿 开市 立券 交易 纳财 开仓 出货财 开渠 掘井 安碓磑 补垣 塞穴 扫舍
   修饰垣墙 平治道涂 破屋 坏垣 伐木 捕捉 畋猎 取渔 乘船 渡水 栽种 牧养 纳畜 破土 安葬 入殓 成服 除服 谢土 修坟 启钻 词讼`);
 
-/** Groups of similar activities: where favor and avoidance of one cancel out, the others are no longer avoided either. */
+/**
+ * Groups of similar activities: where favor and avoidance of one cancel out, the others are no
+ * longer avoided either.
+ */
 const relatedActivities = [
   '祈福 求嗣',
   '冠笄 订婚 纳采 问名 嫁娶 进人口 移徙 安床',
@@ -34,7 +38,10 @@ const majorSpirits = words(
   '月建 月破 大耗 月刑 月害 月厌 地火 劫煞 灾煞 天火 月煞 月虚 大时 咸池 天吏 死神 平 收 闭 满',
 );
 
-/** The activities that most readers look up. If any of them are avoided, only these are listed as avoided. */
+/**
+ * The activities that most readers look up. If any of them are avoided, only these are listed as
+ * avoided.
+ */
 const majorActivities = words('嫁娶 移徙 入宅 修造 动土 开市 破土 安葬');
 
 /** Weight of the major spirits, by month and officer. */
@@ -76,14 +83,21 @@ export function activitiesOfDay(day: Day): Activities {
   const outcome = outcomes[grade][virtue ? 0 : 1];
 
   const forbidden =
-    outcome === 'nothing favored' || daySpirits.some((spirit) => spirit.avoids.includes(ALL_UNSUITABLE));
-  if (forbidden || (day.officer === '破' && has('四废'))) return { favored: [], avoided: [ALL_UNSUITABLE] };
-  if (day.officer === '破') return { favored: words('破屋 坏垣 求医 治病 馀事勿取'), avoided: words('移徙 入宅') };
+    outcome === 'nothing favored' ||
+    daySpirits.some((spirit) => spirit.avoids.includes(ALL_UNSUITABLE));
+  if (forbidden || (day.officer === '破' && has('四废'))) {
+    return { favored: [], avoided: [ALL_UNSUITABLE] };
+  }
+  if (day.officer === '破') {
+    return { favored: words('破屋 坏垣 求医 治病 馀事勿取'), avoided: words('移徙 入宅') };
+  }
 
   const favored = new Set(daySpirits.flatMap((spirit) => spirit.favors));
   const overruled = overruledSpirits(virtue, has);
   const isMajor = (name: string) => majorSpirits.includes(name);
-  const major = new Set(daySpirits.filter((spirit) => isMajor(spirit.name)).flatMap((spirit) => spirit.avoids));
+  const major = new Set(
+    daySpirits.filter((spirit) => isMajor(spirit.name)).flatMap((spirit) => spirit.avoids),
+  );
   const others = daySpirits.filter((spirit) => !isMajor(spirit.name));
 
   if (outcome === 'favor wins') {
@@ -94,11 +108,14 @@ export function activitiesOfDay(day: Day): Activities {
   }
   if (outcome === 'both fall') {
     const both = [...major].filter((activity) => favored.has(activity));
-    const related = relatedActivities.filter((group) => group.some((activity) => both.includes(activity))).flat();
+    const related = relatedActivities
+      .filter((group) => group.some((activity) => both.includes(activity)))
+      .flat();
     for (const activity of both) favored.delete(activity);
     for (const activity of [...both, ...related]) major.delete(activity);
   }
-  // 重日 and 复日 repeat what happens on them: a burial is never favored there, even where it is not avoided.
+  // 重日 and 复日 repeat what happens on them: a burial is never favored there, even where it is
+  // not avoided.
   const repeating = others
     .filter((spirit) => words('重日 复日').includes(spirit.name))
     .flatMap((spirit) => spirit.avoids);
@@ -144,7 +161,9 @@ function overruledSpirits(virtue: boolean, has: (names: string) => boolean) {
 }
 
 function asPopularAlmanac(favored: Set<string>, avoided: Set<string>): Activities {
-  if (favored.has('安葬')) add(favored, `入殓 成服 除服 谢土 修坟 ${avoided.has('启钻') ? '' : '启钻'}`);
+  if (favored.has('安葬')) {
+    add(favored, `入殓 成服 除服 谢土 修坟 ${avoided.has('启钻') ? '' : '启钻'}`);
+  }
   for (const list of [favored, avoided]) {
     if (list.has('修造')) list.add('入宅');
   }

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * Determines the spirits of a day (神煞) by the day-selection handbook 《钦定协纪辨方书》 (1741), volumes 3 to 7, 10 and 11.
- * Each row of day_spirits.csv defines on which days a spirit falls, and which activities it favors and avoids. The rows
- * from 建 on aren't spirits, but helpers for computing the activities.
+ * Determines the spirits of a day (神煞) by the day-selection handbook 《钦定协纪辨方书》 (1741),
+ * volumes 3 to 7, 10 and 11. Each row of day_spirits.csv defines on which days a spirit falls, and
+ * which activities it favors and avoids. The rows from 建 on aren't spirits, but helpers for
+ * computing the activities.
  */
 
 export const stems = '甲乙丙丁戊己庚辛壬癸';
@@ -37,27 +38,43 @@ export const spirits = rows.slice(0, helpersStart);
 
 export function dayOf(monthIndex: number, pillar: number): Day {
   const officer = officers[(pillar - monthIndex + 60) % 12];
-  return { month: branches[monthIndex], stem: stems[pillar % 10], branch: branches[pillar % 12], officer };
+  return {
+    month: branches[monthIndex],
+    stem: stems[pillar % 10],
+    branch: branches[pillar % 12],
+    officer,
+  };
 }
 
 export function spiritsFallingOn(day: Day) {
   return rows.filter((spirit) => spirit.falls(day));
 }
 
-/** Whether the row with this name applies to a branch in a month, for rules that reuse the positions of a spirit. */
+/**
+ * Whether the row with this name applies to a branch in a month, for rules that reuse the positions
+ * of a spirit.
+ */
 export function fallsOnBranch(name: string, month: string, branch: string) {
-  return rows.find((spirit) => spirit.name === name)!.falls({ month, branch, stem: '', officer: '' });
+  return rows
+    .find((spirit) => spirit.name === name)!
+    .falls({ month, branch, stem: '', officer: '' });
 }
 
 function readRow(line: string): Spirit {
   const [name, , rule, favors, avoids] = line.match(/"[^"]*"|[^",]+|(?<=,)(?=,)/g)!;
   const list = (text: string) => text.split(' ').filter(Boolean);
-  return { name, favors: list(favors), avoids: list(avoids), falls: readRule(rule.replaceAll('"', '')) };
+  return {
+    name,
+    favors: list(favors),
+    avoids: list(avoids),
+    falls: readRule(rule.replaceAll('"', '')),
+  };
 }
 
 function readRule(rule: string): Spirit['falls'] {
   const [kind, values = ''] = rule.split(':');
-  const matches = (day: Day, value: string) => [day.stem, day.branch, day.stem + day.branch].includes(value);
+  const matches = (day: Day, value: string) =>
+    [day.stem, day.branch, day.stem + day.branch].includes(value);
   switch (kind) {
     case 'month':
     case 'season': {

@@ -2,8 +2,9 @@ import { type Activities, ALL_UNSUITABLE } from './day_activities';
 import { branches, fallsOnBranch, stems } from './day_spirits';
 
 /**
- * Computes the activities that a double hour favors and avoids on a day, from its spirit, its helpers and its obstacles
- * (handbook, volume 7). Which activities these imply is the project's own choice.
+ * Computes the activities that a double hour favors and avoids on a day, from its spirit, its
+ * helpers and its obstacles (handbook, volume 7). Which activities these imply is the project's own
+ * choice.
  */
 
 const brightSpirits = ['青龙', '明堂', '金匮', '宝光', '玉堂', '司命'];
@@ -16,7 +17,18 @@ const helpers = [
   ['寅', '丑亥', '子戌', '酉', '申', '未', '午', '巳', '辰', '卯'], // 福星
   ['酉', '申', '子', '亥', '卯', '寅', '午', '巳', '丑未', '辰戌'], // 天官
 ];
-const voidRoad = ['申酉', '午未', '辰巳', '寅卯', '子丑戌亥', '申酉', '午未', '辰巳', '寅卯', '子丑戌亥'];
+const voidRoad = [
+  '申酉',
+  '午未',
+  '辰巳',
+  '寅卯',
+  '子丑戌亥',
+  '申酉',
+  '午未',
+  '辰巳',
+  '寅卯',
+  '子丑戌亥',
+];
 
 const order = '嫁娶 出行 开市 祈福 安葬 祭祀 求嗣 求财 赴任 动土 乘船 造船 开光 斋醮'.split(' ');
 
@@ -30,10 +42,13 @@ export function activitiesOfHour(hour: number, dayPillar: number): Activities {
   const falls = (name: string) => fallsOnBranch(name, day, branch);
 
   const bright = brightSpirits.some(falls);
-  const helped = falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
+  const helped =
+    falls('六合') || falls('驿马') || helpers.some((places) => places[dayStem].includes(branch));
   const fivefoldClash = stems[hourStem] === stems[(dayStem + 6) % 10]; // 五不遇
   const clash = (hour - dayBranch + 12) % 12 === 6;
-  if (clash || (!bright && !helped && fivefoldClash)) return { favored: [], avoided: [ALL_UNSUITABLE] };
+  if (clash || (!bright && !helped && fivefoldClash)) {
+    return { favored: [], avoided: [ALL_UNSUITABLE] };
+  }
 
   const favored = new Set(bright ? ['祈福', '嫁娶', '开市', '安葬'] : ['祭祀']);
   const avoided = new Set(bright ? [] : ['赴任', '动土']);

@@ -5,8 +5,8 @@ import { dayOf, spirits, spiritsFallingOn } from './day_spirits';
 import { activitiesOfHour } from './hour_activities';
 
 /**
- * Generates the almanac's tables. Each has twelve rows of sixty entries, one for each day pillar. An entry encodes each of
- * its members as two hexadecimal digits.
+ * Generates the almanac's tables. Each has twelve rows of sixty entries, one for each day pillar.
+ * An entry encodes each of its members as two hexadecimal digits.
  * Run: npx tsx scripts/generate/almanac/make_day_tables.ts
  */
 
@@ -15,19 +15,33 @@ const printedDays: Record<string, string> = {
   '0 0': '8219000776262322200C1E1D,06292C2E1F',
   '0 6': '34357C88,7129',
 };
-const printedHours: Record<string, string> = { '0 0': '0F520120,6D61', '0 6': ',87', '1 0': '0F700120000255,' };
+const printedHours: Record<string, string> = {
+  '0 0': '0F520120,6D61',
+  '0 6': ',87',
+  '1 0': '0F700120000255,',
+};
 
 const pillars = Array.from({ length: 60 }, (_, pillar) => pillar);
-const rows = (row: (index: number) => string) => Array.from({ length: 12 }, (_, index) => row(index));
+const rows = (row: (index: number) => string) =>
+  Array.from({ length: 12 }, (_, index) => row(index));
 
 const spiritRows = rows((index) =>
-  pillars.map((pillar) => `;${hex(pillar)}${encode(SPIRITS, spiritsOf((index + 2) % 12, pillar))}`).join(''),
+  pillars
+    .map((pillar) => `;${hex(pillar)}${encode(SPIRITS, spiritsOf((index + 2) % 12, pillar))}`)
+    .join(''),
 );
 const dayRows = rows((month) =>
-  pillars.map((day) => `${printedDays[`${month} ${day}`] ?? encodeBoth(activitiesOfDay(dayOf(month, day)))};`).join(''),
+  pillars
+    .map(
+      (day) =>
+        `${printedDays[`${month} ${day}`] ?? encodeBoth(activitiesOfDay(dayOf(month, day)))};`,
+    )
+    .join(''),
 );
 const hourRows = rows((hour) =>
-  pillars.map((day) => `${printedHours[`${hour} ${day}`] ?? encodeBoth(activitiesOfHour(hour, day))};`).join(''),
+  pillars
+    .map((day) => `${printedHours[`${hour} ${day}`] ?? encodeBoth(activitiesOfHour(hour, day))};`)
+    .join(''),
 );
 
 writeFileSync(

@@ -1,5 +1,6 @@
-// Renders the home page's carousel images, which the server publishes when no asset host is configured: three historical
-// diagrams, computed from the application's data. Run it again after a change:
+// Renders the home page's carousel images, which the server publishes when no asset host is
+// configured: three historical diagrams, computed from the application's data. Run it again after a
+// change:
 //   npx tsx scripts/generate/carousel/make_images.ts
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -21,8 +22,13 @@ interface CarouselImage {
 }
 
 const TURN = 2 * Math.PI;
-/** Returns a point around the center. `turn` is a fraction of a full turn, clockwise from the top. */
-const pointAt = (turn: number, radius: number) => [radius * Math.sin(turn * TURN), -radius * Math.cos(turn * TURN)];
+/**
+ * Returns a point around the center. `turn` is a fraction of a full turn, clockwise from the top.
+ */
+const pointAt = (turn: number, radius: number) => [
+  radius * Math.sin(turn * TURN),
+  -radius * Math.cos(turn * TURN),
+];
 const circle = (radius: number, style = '') => `<circle r="${radius}" ${style}/>`;
 const ray = (turn: number, inner: number, outer: number, style = '') => {
   const [x1, y1] = pointAt(turn, inner);
@@ -44,11 +50,16 @@ const hexagram = (lines: readonly number[], width: number, step: number) =>
     .map((line, i) => {
       const half = width / 2;
       const gap = width * 0.1;
-      return line ? `M${-half} ${-i * step}H${half}` : `M${-half} ${-i * step}H${-gap}M${gap} ${-i * step}H${half}`;
+      return line
+        ? `M${-half} ${-i * step}H${half}`
+        : `M${-half} ${-i * step}H${-gap}M${gap} ${-i * step}H${half}`;
     })
     .join('');
 
-/** Draws 先天六十四卦方圆图: the hexagrams in a circle, with 乾 at the top and 坤 at the bottom, and again in a square. */
+/**
+ * Draws 先天六十四卦方圆图: the hexagrams in a circle, with 乾 at the top and 坤 at the bottom, and
+ * again in a square.
+ */
 function hexagramCircle() {
   const linesOf = (value: number) => Array.from({ length: 6 }, (_, i) => (value >> (5 - i)) & 1);
   const circleOrder = [
@@ -77,7 +88,9 @@ function hexagramCircle() {
 function compassPlate() {
   const terms = [...SOLAR_TERMS.slice(12), ...SOLAR_TERMS.slice(0, 12)];
   const mansions = [...'星柳鬼井参觜毕昴胃娄奎壁室危虚女牛斗箕尾心房氐亢角轸翼张'];
-  const later = [9, 2, 7, 6, 1, 8, 3, 4].map((number) => trigrams.find(({ laterNumber }) => laterNumber === number)!);
+  const later = [9, 2, 7, 6, 1, 8, 3, 4].map(
+    (number) => trigrams.find(({ laterNumber }) => laterNumber === number)!,
+  );
   const laterTrigrams = later
     .map(
       ({ lines }, i) =>
@@ -85,9 +98,13 @@ function compassPlate() {
     )
     .join('');
   const mountains = mountainsFrom('午').map(({ name }) => name);
-  const degrees = Array.from({ length: 360 }, (_, i) => ray(i / 360, i % 5 ? 358 : 352, 366)).join('');
+  const degrees = Array.from({ length: 360 }, (_, i) => ray(i / 360, i % 5 ? 358 : 352, 366)).join(
+    '',
+  );
   const rays = (count: number, inner: number, outer: number) =>
-    Array.from({ length: count }, (_, i) => ray((i + 0.5) / count, inner, outer, 'opacity=".45"')).join('');
+    Array.from({ length: count }, (_, i) =>
+      ray((i + 0.5) / count, inner, outer, 'opacity=".45"'),
+    ).join('');
   return [
     circle(48, `fill="#0d2a26"`),
     `<path d="M0-40L6 0 0 40-6 0z" fill="${GOLD}" stroke="none"/><path d="M0-40L6 0H-6z" fill="#d9483b" stroke="none"/>`,
@@ -96,7 +113,10 @@ function compassPlate() {
     ringOf(mountains, 161, 34),
     rays(24, 130, 192),
     ringOf(
-      terms.map((name) => `<tspan x="0" dy="-.55em">${name[0]}</tspan><tspan x="0" dy="1.1em">${name[1]}</tspan>`),
+      terms.map(
+        (name) =>
+          `<tspan x="0" dy="-.55em">${name[0]}</tspan><tspan x="0" dy="1.1em">${name[1]}</tspan>`,
+      ),
       222,
       24,
     ),
@@ -117,11 +137,15 @@ const DIPPER = [54061, 53910, 58001, 59774, 62956, 65378, 67301];
 const ORION = [27989, 25336, 25930, 24436, 27366, 26727, 27989];
 /** Hipparcos numbers of the stars at which the 28 mansions begin. */
 const MANSION_STARS = [
-  65474, 69427, 72622, 78265, 80112, 82514, 88635, 92041, 100345, 102618, 106278, 109074, 113963, 1067, 3693, 8903,
-  12719, 17499, 20889, 26207, 25930, 30343, 41822, 42313, 46390, 48356, 53740, 59803,
+  65474, 69427, 72622, 78265, 80112, 82514, 88635, 92041, 100345, 102618, 106278, 109074, 113963,
+  1067, 3693, 8903, 12719, 17499, 20889, 26207, 25930, 30343, 41822, 42313, 46390, 48356, 53740,
+  59803,
 ];
 
-/** Draws the sky around its pole like historical star charts, with its circles, the mansions and the Milky Way. */
+/**
+ * Draws the sky around its pole like historical star charts, with its circles, the mansions and the
+ * Milky Way.
+ */
 function starChart() {
   const radiusOf = (declination: number) => ((90 - declination) / 145) * 366;
   const stars = readFileSync('scripts/generate/star_catalogue/stars.csv', 'utf8')
@@ -130,7 +154,10 @@ function starChart() {
     .slice(1)
     .map((row) => row.split(',').map(Number));
   const positions = new Map(
-    stars.map(([hip, ascension, declination]) => [hip, pointAt(ascension / 360, radiusOf(declination))]),
+    stars.map(([hip, ascension, declination]) => [
+      hip,
+      pointAt(ascension / 360, radiusOf(declination)),
+    ]),
   );
   const figure = (hips: number[]) => {
     const points = hips.map((hip) => positions.get(hip)).filter((point) => point !== undefined);
@@ -167,19 +194,28 @@ function milkyWay(radiusOf: (declination: number) => number) {
   return Array.from({ length: 181 }, (_, i) => {
     const along = node - (i / 180) * TURN;
     const declination = Math.asin(Math.cos(poleDeclination) * Math.cos(along));
-    const ascension = poleAscension + Math.atan2(Math.sin(along), -Math.sin(poleDeclination) * Math.cos(along));
+    const ascension =
+      poleAscension + Math.atan2(Math.sin(along), -Math.sin(poleDeclination) * Math.cos(along));
     return pointAt(ascension / TURN, radiusOf((declination / TURN) * 360));
   });
 }
 
 const IMAGES: CarouselImage[] = [
   { background: ['#2b4a9c', '#0c1533'], verse: ['观乎天文', '以察时变'], diagram: starChart() },
-  { background: ['#8c2f28', '#32100f'], verse: ['易有太极', '是生两仪'], diagram: hexagramCircle() },
+  {
+    background: ['#8c2f28', '#32100f'],
+    verse: ['易有太极', '是生两仪'],
+    diagram: hexagramCircle(),
+  },
   { background: ['#1f6a5c', '#0a211d'], verse: ['惟王建国', '辨方正位'], diagram: compassPlate() },
 ];
 
 const font = resolve('node_modules/@fontsource-variable/noto-serif-sc/index.css');
-const htmlOf = ({ background: [inner, outer], verse, diagram }: CarouselImage) => `<!doctype html><meta charset="utf-8">
+const htmlOf = ({
+  background: [inner, outer],
+  verse,
+  diagram,
+}: CarouselImage) => `<!doctype html><meta charset="utf-8">
 <link rel="stylesheet" href="file://${font}">
 <style>
   body { margin: 0; width: ${WIDTH}px; height: ${HEIGHT}px; overflow: hidden; background: radial-gradient(circle at 68% 50%, ${inner}, ${outer} 75%); font-family: "Noto Serif SC Variable", serif; color: ${GOLD}; }
@@ -207,7 +243,10 @@ for (const [i, carouselImage] of IMAGES.entries()) {
     const image = new Image();
     image.src = `data:image/png;base64,${data}`;
     await image.decode();
-    const canvas = Object.assign(document.createElement('canvas'), { width: image.width, height: image.height });
+    const canvas = Object.assign(document.createElement('canvas'), {
+      width: image.width,
+      height: image.height,
+    });
     canvas.getContext('2d')!.drawImage(image, 0, 0);
     return canvas.toDataURL('image/webp', 0.86).split(',')[1];
   }, png);

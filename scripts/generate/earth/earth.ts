@@ -1,6 +1,7 @@
 /**
- * Generates the outlines of the land as seen from high above the north pole, from the public data of the world's land
- * beside this file (Natural Earth, 1:110 million; TopoJSON). The southern hemisphere is not visible.
+ * Generates the outlines of the land as seen from high above the north pole, from the public data
+ * of the world's land beside this file (Natural Earth, 1:110 million; TopoJSON). The southern
+ * hemisphere is not visible.
  * Run: npx tsx scripts/generate/earth/earth.ts
  */
 import { readFileSync, writeFileSync } from 'node:fs';
@@ -13,7 +14,9 @@ interface Topology {
 
 /** Radius of the Earth in units of the outlines. */
 const RADIUS = 1000;
-const { transform, arcs, objects }: Topology = JSON.parse(readFileSync(new URL('land.json', import.meta.url), 'utf8'));
+const { transform, arcs, objects }: Topology = JSON.parse(
+  readFileSync(new URL('land.json', import.meta.url), 'utf8'),
+);
 
 /** Longitudes and latitudes of each arc, decoded from deltas. */
 const arcPoints = arcs.map((deltas) => {
@@ -22,11 +25,17 @@ const arcPoints = arcs.map((deltas) => {
   return deltas.map(([deltaX, deltaY]) => {
     x += deltaX;
     y += deltaY;
-    return [x * transform.scale[0] + transform.translate[0], y * transform.scale[1] + transform.translate[1]];
+    return [
+      x * transform.scale[0] + transform.translate[0],
+      y * transform.scale[1] + transform.translate[1],
+    ];
   });
 });
 
-/** Projects a point onto the plane of the equator, with longitude 0 to the right and east counterclockwise. */
+/**
+ * Projects a point onto the plane of the equator, with longitude 0 to the right and east
+ * counterclockwise.
+ */
 function project([longitude, latitude]: number[]) {
   const radius = RADIUS * Math.cos((Math.max(latitude, 0) * Math.PI) / 180);
   const angle = (-longitude * Math.PI) / 180;

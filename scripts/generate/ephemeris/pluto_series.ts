@@ -1,6 +1,7 @@
 /**
- * Generates the series of Pluto for the years -3000 to 3000: integrates its orbit in the gravitational field of the Sun and
- * the four giant planets (positions from VSOP87) from a published state, then fits sums of sines to x, y and z.
+ * Generates the series of Pluto for the years -3000 to 3000: integrates its orbit in the
+ * gravitational field of the Sun and the four giant planets (positions from VSOP87) from a
+ * published state, then fits sums of sines to x, y and z.
  * Run: npx tsx scripts/generate/ephemeris/pluto_series.ts (about a minute)
  */
 import { writeFileSync } from 'node:fs';
@@ -17,10 +18,16 @@ const HALF_RANGE = 1092500; // days
 const MIDDLE = 1718650.5 - 2451545;
 const STEP = 50;
 const TERMS = 190;
-/** Base period relative to the length of the range: above 1, so that the ends of the series needn't match. */
+/**
+ * Base period relative to the length of the range: above 1, so that the ends of the series needn't
+ * match.
+ */
 const PERIOD = 1.5;
 
-/** Heliocentric state at J2000.0, relative to the equator of J2000, in AU and AU per day (theory TOP2013). */
+/**
+ * Heliocentric state at J2000.0, relative to the equator of J2000, in AU and AU per day (theory
+ * TOP2013).
+ */
 const START: State = {
   place: [-9.875369580774, -27.978926224737, -5.753711824704],
   speed: [3.0287533248818e-3, -1.1276087003636e-3, -1.2651326732361e-3],
@@ -37,7 +44,9 @@ const loadPlanets = (inverseMasses: Record<string, number>) =>
     Object.entries(inverseMasses).map(async ([name, inverseMass]) => {
       const data = (await import(join(packageRoot, 'data', `vsop87B${name}.js`))).default;
       const rows = (['L', 'B', 'R'] as const).map((key) =>
-        Object.values<number[][]>(data[key]).map((block) => block.filter((term) => Math.abs(term[0]) > 2e-6)),
+        Object.values<number[][]>(data[key]).map((block) =>
+          block.filter((term) => Math.abs(term[0]) > 2e-6),
+        ),
       );
       return { mass: SUN / inverseMass, rows };
     }),
@@ -72,14 +81,22 @@ function accelerationAt(place: Vector, field: { mass: number; at: Vector }[]): V
   let sum = add([0, 0, 0], place, (-SUN * (1 + INNER_MASS)) / Math.hypot(...place) ** 3);
   for (const { mass, at } of field) {
     const offset = add(at, place, -1);
-    sum = add(add(sum, offset, mass / Math.hypot(...offset) ** 3), at, -mass / Math.hypot(...at) ** 3);
+    sum = add(
+      add(sum, offset, mass / Math.hypot(...offset) ** 3),
+      at,
+      -mass / Math.hypot(...at) ** 3,
+    );
   }
   return sum;
 }
 
-const fieldAt = (days: number) => giants.map(({ mass, rows }) => ({ mass, at: planetPlace(rows, days) }));
+const fieldAt = (days: number) =>
+  giants.map(({ mass, rows }) => ({ mass, at: planetPlace(rows, days) }));
 
-/** Returns the positions every STEP days from J2000.0 to `end`, by the fourth-order Runge-Kutta method. */
+/**
+ * Returns the positions every STEP days from J2000.0 to `end`, by the fourth-order Runge-Kutta
+ * method.
+ */
 function integrate(start: State, end: number): { days: number; place: Vector }[] {
   const h = end > 0 ? STEP : -STEP;
   const places = [{ days: 0, place: start.place }];
@@ -110,7 +127,10 @@ function toEcliptic([x, y, z]: Vector): Vector {
   return [x, y * c + z * s, z * c - y * s];
 }
 
-/** Fits waves by orthogonal matching pursuit: repeatedly adds the strongest remaining frequency and refits all of them. */
+/**
+ * Fits waves by orthogonal matching pursuit: repeatedly adds the strongest remaining frequency and
+ * refits all of them.
+ */
 function fitWaves(times: number[], values: number[]) {
   const frequency = (2 * Math.PI) / (PERIOD * 2 * HALF_RANGE);
   const basis: Float64Array[] = [];
@@ -146,7 +166,10 @@ function fitWaves(times: number[], values: number[]) {
   addColumn(Float64Array.from(weight));
   addColumn(Float64Array.from(times, (days, i) => weight[i] * aOf(days)));
   const order: number[] = [];
-  const waves = Array.from({ length: 1800 }, (_, k) => [wave(k + 1, Math.sin), wave(k + 1, Math.cos)]);
+  const waves = Array.from({ length: 1800 }, (_, k) => [
+    wave(k + 1, Math.sin),
+    wave(k + 1, Math.cos),
+  ]);
   while (order.length < TERMS) {
     let best = 0;
     let strength = -1;
@@ -168,9 +191,17 @@ function fitWaves(times: number[], values: number[]) {
   }
   const terms = order.map((k, i) => {
     const [s, c] = solution.slice(2 + 2 * i, 4 + 2 * i);
-    return { amplitude: Math.hypot(s, c), frequency: k * frequency * 36525, phase: Math.atan2(c, s) };
+    return {
+      amplitude: Math.hypot(s, c),
+      frequency: k * frequency * 36525,
+      phase: Math.atan2(c, s),
+    };
   });
-  return { constant: solution[0], slope: solution[1], terms: terms.sort((x, y) => y.amplitude - x.amplitude) };
+  return {
+    constant: solution[0],
+    slope: solution[1],
+    terms: terms.sort((x, y) => y.amplitude - x.amplitude),
+  };
 }
 
 function dot(a: Float64Array, b: Float64Array) {
@@ -184,15 +215,24 @@ function aOf(days: number) {
   return (days - MIDDLE) / HALF_RANGE;
 }
 
-/** Barycenter of the Sun and the inner planets, relative to the Sun. If ignored, its speed would add up over centuries. */
+/**
+ * Barycenter of the Sun and the inner planets, relative to the Sun. If ignored, its speed would add
+ * up over centuries.
+ */
 const innerBarycenter = (days: number) =>
-  innerPlanets.reduce<Vector>((sum, { mass, rows }) => add(sum, planetPlace(rows, days), mass / SUN), [0, 0, 0]);
+  innerPlanets.reduce<Vector>(
+    (sum, { mass, rows }) => add(sum, planetPlace(rows, days), mass / SUN),
+    [0, 0, 0],
+  );
 
 const start = {
   place: add(toEcliptic(START.place), innerBarycenter(0), -1),
   speed: add(toEcliptic(START.speed), add(innerBarycenter(0.5), innerBarycenter(-0.5), -1), -1),
 };
-const path = [...integrate(start, MIDDLE - HALF_RANGE).reverse(), ...integrate(start, MIDDLE + HALF_RANGE).slice(1)];
+const path = [
+  ...integrate(start, MIDDLE - HALF_RANGE).reverse(),
+  ...integrate(start, MIDDLE + HALF_RANGE).slice(1),
+];
 const samples = path.filter((_, i) => i % 10 === 0);
 const times = samples.map(({ days }) => days);
 
@@ -209,14 +249,20 @@ const coordinates = [0, 1, 2].map((axis) => {
   const errors = samples.map(({ days, place }) => {
     const t = days / 36525;
     let sum = constant + slope * aOf(days);
-    for (let i = 0; i < packed.length; i += 3) sum += (packed[i] / 1e7) * Math.sin(packed[i + 1] * t + packed[i + 2]);
+    for (let i = 0; i < packed.length; i += 3) {
+      sum += (packed[i] / 1e7) * Math.sin(packed[i + 1] * t + packed[i + 2]);
+    }
     return { days, error: Math.abs(sum - place[axis]) };
   });
   const worst = (maxDays: number) => {
-    const errorsWithin = errors.filter(({ days }) => Math.abs(days) < maxDays).map(({ error }) => error);
+    const errorsWithin = errors
+      .filter(({ days }) => Math.abs(days) < maxDays)
+      .map(({ error }) => error);
     return Math.max(...errorsWithin).toExponential(1);
   };
-  console.log(`largest error: ${worst(1e9)} AU, 1800 to 2200: ${worst(73000)} AU; first ${terms[0].amplitude}`);
+  console.log(
+    `largest error: ${worst(1e9)} AU, 1800 to 2200: ${worst(73000)} AU; first ${terms[0].amplitude}`,
+  );
   return { constant: Number(constant.toFixed(7)), slope: Number(slope.toFixed(7)), packed };
 });
 

@@ -1,8 +1,10 @@
-// Subsets the application's fonts to the characters of its own texts: one file for those of its screens and of names, one
-// for the terms of its charts. All other characters that users write come from the full fonts, in small chunks.
+// Subsets the application's fonts to the characters of its own texts: one file for those of its
+// screens and of names, one for the terms of its charts. All other characters that users write come
+// from the full fonts, in small chunks.
 //
-// Run it again when screens or chart methods have new texts:  npx tsx scripts/generate/fonts/make_fonts.ts
-// Requires a Debian-like system, and:  apt-get install python3-fonttools python3-brotli
+// Run it again when screens or chart methods have new texts:
+// npx tsx scripts/generate/fonts/make_fonts.ts Requires a Debian-like system, and:  apt-get install
+// python3-fonttools python3-brotli
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -22,10 +24,15 @@ const sources = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .map((file) => join('src', file));
 const screens = sources.filter((file) => file.endsWith('.tsx') && !file.includes('agreement'));
 const basics = sources.filter((file) =>
-  /calendar_core\/core|people|date_picker|charts\/((components|forms|casting|chart_page|records)\/|\w+\.ts)/.test(file),
+  /calendar_core\/core|people|date_picker|charts\/((components|forms|casting|chart_page|records)\/|\w+\.ts)/.test(
+    file,
+  ),
 );
 
-/** Titles whose font is small enough to inline in the styles: a new user doesn't see it change. Others use the whole font. */
+/**
+ * Titles whose font is small enough to inline in the styles: a new user doesn't see it change.
+ * Others use the whole font.
+ */
 const FIRST_TITLES = '隐私保护提示登录密码登录你好欢迎登录Lumivar,探索命理之奥秘';
 
 /** The screens that a new user sees before signing in. */
@@ -43,13 +50,19 @@ const mainCharacters = new Set([
   ...charactersIn('src/charts/casting/data/guaci.json'), // the home page shows a judgment every day
   ...basics.flatMap(termsIn),
 ]);
-const otherCharacters = new Set(sources.flatMap(termsIn).filter((character) => !mainCharacters.has(character)));
+const otherCharacters = new Set(
+  sources.flatMap(termsIn).filter((character) => !mainCharacters.has(character)),
+);
 
 const workFolder = mkdtempSync(join(tmpdir(), 'fonts-'));
 execFileSync('apt-get', ['download', 'fonts-noto-cjk'], { cwd: workFolder, stdio: 'ignore' });
 execFileSync('dpkg', ['-x', readdirSync(workFolder)[0], '.'], { cwd: workFolder });
 writeSubset(FONTS[0][0], 'title_start', new Set(FIRST_TITLES));
-writeSubset(FONTS[1][0], 'regular_start', new Set([...LATIN, ...MARKS, ...firstScreens.flatMap(charactersIn)]));
+writeSubset(
+  FONTS[1][0],
+  'regular_start',
+  new Set([...LATIN, ...MARKS, ...firstScreens.flatMap(charactersIn)]),
+);
 writeSubset(FONTS[2][0], 'bold_start', new Set(FIRST_BOLD));
 for (const [font, name] of FONTS) {
   writeSubset(font, name, mainCharacters);
@@ -61,11 +74,14 @@ function charactersIn(file: string): string[] {
   return readFileSync(file, 'utf8').match(/[\u3400-\u9fff〇]/g) ?? [];
 }
 
-/** Returns the characters of terms that stand alone in a file. Text within sentences is never used as a title. */
+/**
+ * Returns the characters of terms that stand alone in a file. Text within sentences is never used
+ * as a title.
+ */
 function termsIn(file: string): string[] {
-  return [...readFileSync(file, 'utf8').matchAll(/(?<=['`\s>:])[\u4e00-\u9fff〇]{1,6}(?=['`\s<:])/g)].flatMap(
-    ([term]) => [...term],
-  );
+  return [
+    ...readFileSync(file, 'utf8').matchAll(/(?<=['`\s>:])[\u4e00-\u9fff〇]{1,6}(?=['`\s<:])/g),
+  ].flatMap(([term]) => [...term]);
 }
 
 function writeSubset(font: string, name: string, characters: Set<string>) {

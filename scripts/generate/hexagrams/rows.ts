@@ -1,5 +1,14 @@
-import { EarthlyBranch, type FiveElement, Ganzhi, HeavenlyStem } from '../../../src/calendar_core/core/cycle';
-import type { LiuyaoFuShen, LiuyaoHexagram, LiuyaoLine } from '../../../src/charts/casting/hexagram_rows';
+import {
+  EarthlyBranch,
+  type FiveElement,
+  Ganzhi,
+  HeavenlyStem,
+} from '../../../src/calendar_core/core/cycle';
+import type {
+  LiuyaoFuShen,
+  LiuyaoHexagram,
+  LiuyaoLine,
+} from '../../../src/charts/casting/hexagram_rows';
 import {
   type Hexagram,
   hexagramOfLines,
@@ -10,7 +19,10 @@ import {
 import { sixRelativeOf } from '../../../src/charts/casting/six_relatives';
 import type { HexagramText } from './zhouyi';
 
-/** For the trigram of each palace: its stems as the lower and as the upper one, and the branch of its lowest line. */
+/**
+ * For the trigram of each palace: its stems as the lower and as the upper one, and the branch of
+ * its lowest line.
+ */
 const PALACES = {
   乾: '甲壬子',
   震: '庚庚子',
@@ -24,7 +36,10 @@ const PALACES = {
 type PalaceName = keyof typeof PALACES;
 const PALACE_NAMES = Object.keys(PALACES) as PalaceName[];
 
-/** The eight hexagrams of a palace: their kind, the lines that differ from the palace's own hexagram, and the 世 line. */
+/**
+ * The eight hexagrams of a palace: their kind, the lines that differ from the palace's own
+ * hexagram, and the 世 line.
+ */
 const KINDS = [
   { name: '本宫', turned: [], self: 6 },
   { name: '一世', turned: [1], self: 1 },
@@ -97,13 +112,18 @@ function seatOf(hexagram: Hexagram): Seat {
   for (const [palaceIndex, palace] of PALACE_NAMES.entries()) {
     for (const [kindIndex, kind] of KINDS.entries()) {
       const lines = toggleLines(doubled(trigramNamed(palace).lines), kind.turned);
-      if (hexagramOfLines(lines) === hexagram) return { palace, kind, index: palaceIndex * 8 + kindIndex };
+      if (hexagramOfLines(lines) === hexagram) {
+        return { palace, kind, index: palaceIndex * 8 + kindIndex };
+      }
     }
   }
   throw new Error(`${hexagram.name} belongs to no palace`);
 }
 
-/** Returns the stem and branch of each line, which depend on its trigram and whether that is the lower or the upper one. */
+/**
+ * Returns the stem and branch of each line, which depend on its trigram and whether that is the
+ * lower or the upper one.
+ */
 function linePairs(lines: Lines) {
   const { lower, upper } = hexagramOfLines(lines);
   return lines.map((_, i) => {
@@ -124,7 +144,9 @@ function signsOfLine(pair: Ganzhi, element: FiveElement): LiuyaoFuShen {
   };
 }
 
-/** Returns 六冲 or 六合 if each lower line clashes or combines with the one three places above it. */
+/**
+ * Returns 六冲 or 六合 if each lower line clashes or combines with the one three places above it.
+ */
 function harmonyOf(pairs: Ganzhi[]) {
   const meets = (test: (a: number, b: number) => boolean) =>
     [0, 1, 2].every((i) => test(pairs[i].branch.index, pairs[i + 3].branch.index));
@@ -132,11 +154,16 @@ function harmonyOf(pairs: Ganzhi[]) {
   return meets((a, b) => (a + b) % 12 === 1) ? ' 六合' : '';
 }
 
-/** Assigns successive mansions to the 世 line, the 应 line, and the lowest, highest, second and third of the others. */
+/**
+ * Assigns successive mansions to the 世 line, the 应 line, and the lowest, highest, second and
+ * third of the others.
+ */
 function mansionsOf(index: number, self: number, other: number) {
   const rest = [1, 2, 3, 4, 5, 6].filter((place) => place !== self && place !== other);
   const order = [self, other, rest[0], rest[3], rest[1], rest[2]];
-  return [1, 2, 3, 4, 5, 6].map((place) => MANSIONS[(index + order.indexOf(place)) % MANSIONS.length]);
+  return [1, 2, 3, 4, 5, 6].map(
+    (place) => MANSIONS[(index + order.indexOf(place)) % MANSIONS.length],
+  );
 }
 
 const doubled = (lines: Lines) => [...lines, ...lines];

@@ -3,11 +3,16 @@ import { type Hexagram, hexagrams } from '../../../src/charts/casting/hexagrams'
 
 export interface HexagramText {
   judgement: string;
-  /** Line texts from the bottom up, each with its name ("初九：…"). The first two hexagrams have a seventh. */
+  /**
+   * Line texts from the bottom up, each with its name ("初九：…"). The first two hexagrams have a
+   * seventh.
+   */
   lines: string[];
 }
 
-/** Reads the text of the 周易, and checks that the name of each line matches its position and kind. */
+/**
+ * Reads the text of the 周易, and checks that the name of each line matches its position and kind.
+ */
 export function readZhouyi(): HexagramText[] {
   const blocks = readFileSync(new URL('zhouyi.txt', import.meta.url), 'utf8')
     .trim()
@@ -18,10 +23,16 @@ export function readZhouyi(): HexagramText[] {
     const lineNames = lineNamesOf(hexagram);
     const found = texts.map((text) => text.slice(0, text.indexOf('：')));
     if (title !== `${number} ${shortName}` || found.join() !== lineNames.join()) {
-      throw new Error(`zhouyi.txt: expected ${number} ${shortName} with ${lineNames}, found ${title} with ${found}`);
+      throw new Error(
+        `zhouyi.txt: expected ${number} ${shortName} with ${lineNames}, found ${title} with ${found}`,
+      );
     }
-    const incomplete = [judgement, ...texts].find((text) => !/^[^。？]+([。？][^。？]+)*。$/.test(text));
-    if (incomplete !== undefined) throw new Error(`zhouyi.txt: ${title}: incomplete sentences: ${incomplete}`);
+    const incomplete = [judgement, ...texts].find(
+      (text) => !/^[^。？]+([。？][^。？]+)*。$/.test(text),
+    );
+    if (incomplete !== undefined) {
+      throw new Error(`zhouyi.txt: ${title}: incomplete sentences: ${incomplete}`);
+    }
     return { judgement, lines: texts };
   });
 }

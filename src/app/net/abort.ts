@@ -1,6 +1,7 @@
 /**
- * Runs a task with a signal that aborts as soon as one of the given ones does. Browsers from before 2024 lack
- * `AbortSignal.any`. Leaves no listeners behind, since a signal may outlive hundreds of tasks.
+ * Runs a task with a signal that aborts as soon as one of the given ones does. Browsers from before
+ * 2024 lack `AbortSignal.any`. Leaves no listeners behind, since a signal may outlive hundreds of
+ * tasks.
  */
 export async function withAnySignal<T>(
   signals: readonly (AbortSignal | undefined)[],

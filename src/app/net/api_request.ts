@@ -16,8 +16,8 @@ export interface ApiRequest {
   /** How long the server may send nothing, if the default doesn't fit. */
   inactivityTimeoutMs?: number;
   /**
-   * Whether the request is repeated when the connection is lost, although the first one may have arrived. Only for
-   * requests that may arrive twice. Defaults to true for all methods but POST.
+   * Whether the request is repeated when the connection is lost, although the first one may have
+   * arrived. Only for requests that may arrive twice. Defaults to true for all methods but POST.
    */
   retryable?: boolean;
   signal?: AbortSignal;

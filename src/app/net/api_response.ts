@@ -18,8 +18,8 @@ export class ApiException extends Error {
 }
 
 /**
- * Whether the server reports that something doesn't exist, or not any more. A faulty proxy responds with 404 to
- * everything, but not in the server's format.
+ * Whether the server reports that something doesn't exist, or not any more. A faulty proxy responds
+ * with 404 to everything, but not in the server's format.
  */
 export const isNotFoundError = (error: unknown) =>
   error instanceof ApiException && error.code === 404 && isObject(error.body);
@@ -39,10 +39,17 @@ export class ApiResponse<T> {
   static fromJson<T>(body: JsonObject, parse: (data: unknown) => T): ApiResponse<T> {
     const mockError = body.apifoxError;
     if (isObject(mockError)) {
-      return new ApiResponse<T>(codeOf(mockError.code), String(mockError.message ?? 'Apifox mock error'));
+      return new ApiResponse<T>(
+        codeOf(mockError.code),
+        String(mockError.message ?? 'Apifox mock error'),
+      );
     }
     const { code, msg, message, data } = body;
-    return new ApiResponse(codeOf(code), String(msg ?? message ?? ''), isNullish(data) ? undefined : parse(data));
+    return new ApiResponse(
+      codeOf(code),
+      String(msg ?? message ?? ''),
+      isNullish(data) ? undefined : parse(data),
+    );
   }
 }
 

@@ -1,6 +1,7 @@
 /**
- * Codes by which the back end reports an error in the body of a response, besides those of HTTP (400 to 599). Clients have
- * a text of their own for most of them (`error_text.ts`) and mark the invalid field (`credential_form.ts`).
+ * Codes by which the back end reports an error in the body of a response, besides those of HTTP
+ * (400 to 599). Clients have a text of their own for most of them (`error_text.ts`) and mark the
+ * invalid field (`credential_form.ts`).
  *
  * A verification code is an SMS code or the text of a captcha.
  */

@@ -30,9 +30,14 @@ export const showErrorMessage = (error: unknown) => ToastService.error(errorMess
 export const errorMessageOf = (error: unknown) =>
   error instanceof ApiException ? error.message : networkErrorText(error);
 
-/** Returns a text in Chinese for any error. That of a back-end error depends on its code first, then on its message. */
+/**
+ * Returns a text in Chinese for any error. That of a back-end error depends on its code first, then
+ * on its message.
+ */
 export const errorText = (error: unknown) =>
-  error instanceof ApiException ? serverErrorText(error.code, error.message) : networkErrorText(error);
+  error instanceof ApiException
+    ? serverErrorText(error.code, error.message)
+    : networkErrorText(error);
 
 /** For `catch`, when there was no response at all. */
 export function throwNetworkError(cause: unknown): never {
@@ -58,4 +63,5 @@ export const containsChinese = (text: string) => /[\u4e00-\u9fa5]/.test(text);
 
 const isVerificationCodeError = (message: string) =>
   (message.includes('验证码') && /错|无效|过期/.test(message)) ||
-  (/captcha|otp|code/i.test(message) && /invalid|mismatch|wrong|incorrect|expired|timeout|not match/i.test(message));
+  (/captcha|otp|code/i.test(message) &&
+    /invalid|mismatch|wrong|incorrect|expired|timeout|not match/i.test(message));

@@ -5,7 +5,9 @@ import { ApiException, ApiResponse } from './api_response';
 
 type Options = Omit<ApiRequest, 'method' | 'path'>;
 
-/** Tries the paths in turn until the back end knows one. A single path is also tried below "/api". */
+/**
+ * Tries the paths in turn until the back end knows one. A single path is also tried below "/api".
+ */
 export async function fetchRawResponse(
   method: ApiRequest['method'],
   paths: string | string[],
@@ -24,8 +26,9 @@ const isEndpointVariantMissing = ({ status, body }: RawResponse) =>
   status === 404 || (isObject(body) && 'apifoxError' in body);
 
 /**
- * Parses the envelope of a response. Throws an `ApiException` if it reports an error. If the body is no envelope,
- * throws an `ApiException` that names the failed `action`, or a `FormatError` without one.
+ * Parses the envelope of a response. Throws an `ApiException` if it reports an error. If the body
+ * is no envelope, throws an `ApiException` that names the failed `action`, or a `FormatError`
+ * without one.
  */
 export function parseEnvelope<T>(
   { status, body }: RawResponse,

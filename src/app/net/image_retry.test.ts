@@ -20,7 +20,9 @@ test('loads an image again twice before its placeholder is shown, and another im
   }
   let fail = (_event: object) => {};
   vi.stubGlobal('HTMLImageElement', FakeImage);
-  vi.stubGlobal('window', { addEventListener: (_type: string, listener: typeof fail) => (fail = listener) });
+  vi.stubGlobal('window', {
+    addEventListener: (_type: string, listener: typeof fail) => (fail = listener),
+  });
   installImageRetry();
   /** Whether the view of the image learns of the error. */
   const isReported = (target: FakeImage) => {
@@ -37,7 +39,10 @@ test('loads an image again twice before its placeholder is shown, and another im
   expect(loaded).toEqual([...Array(2).fill('https://a/1'), ...Array(3).fill('https://a/2')]);
   const optional = new FakeImage('https://a/3');
   optional.dataset.optional = '';
-  expect([isReported(optional), isReported(new FakeImage('data:image/png'))]).toEqual([false, true]);
+  expect([isReported(optional), isReported(new FakeImage('data:image/png'))]).toEqual([
+    false,
+    true,
+  ]);
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
@@ -47,11 +52,18 @@ test('ignores repeated taps while a request is pending, and allows another one a
   const errors: unknown[] = [];
   let end = (_error?: Error) => {};
   const task = vi.fn(
-    () => new Promise<void>((resolve, reject) => (end = (error) => (error ? reject(error) : resolve()))),
+    () =>
+      new Promise<void>(
+        (resolve, reject) => (end = (error) => (error ? reject(error) : resolve())),
+      ),
   );
   const tap = (key = 'like') => requests.run(key, task, (error) => errors.push(error));
   const first = tap();
-  expect([await tap(), requests.isPending('like'), requests.isPending('follow')]).toEqual([false, true, false]);
+  expect([await tap(), requests.isPending('like'), requests.isPending('follow')]).toEqual([
+    false,
+    true,
+    false,
+  ]);
   const lost = new Error('lost');
   end(lost);
   expect([await first, errors, requests.isPending('like')]).toEqual([false, [lost], false]);

@@ -4,8 +4,9 @@ import { isOffline, RETRY_DELAYS_MS } from './retry';
 const attempts = new WeakMap<HTMLImageElement, { url: string; count: number }>();
 
 /**
- * Retries images that failed to load during a network change, before the placeholder for a missing image is shown.
- * Images with `data-optional` may well be missing and show their placeholder at once.
+ * Retries images that failed to load during a network change, before the placeholder for a missing
+ * image is shown. Images with `data-optional` may well be missing and show their placeholder at
+ * once.
  */
 export function installImageRetry() {
   window.addEventListener('error', retryImage, true);
@@ -13,7 +14,9 @@ export function installImageRetry() {
 
 function retryImage(event: Event) {
   const { target: image } = event;
-  if (!(image instanceof HTMLImageElement) || !/^http/.test(image.src) || image.dataset.optional) return;
+  if (!(image instanceof HTMLImageElement) || !/^http/.test(image.src) || image.dataset.optional) {
+    return;
+  }
   const url = image.src;
   const previous = attempts.get(image);
   const count = previous?.url === url ? previous.count : 0;

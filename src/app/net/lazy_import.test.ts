@@ -3,7 +3,8 @@ import { IMPORT_FAILED, lazyImport, VERSION_OUTDATED } from './lazy_import';
 import { RETRY_DELAYS_MS } from './retry';
 
 const UNREACHABLE = '请检查网络后重试';
-const pageWith = (script: string) => `<title>Lumivar</title><script src="/assets/${script}.js"></script>`;
+const pageWith = (script: string) =>
+  `<title>Lumivar</title><script src="/assets/${script}.js"></script>`;
 
 beforeEach(() => {
   RETRY_DELAYS_MS.fill(0);
@@ -18,7 +19,9 @@ test.each([
   ['the browser keeps a failed import', pageWith('start-1'), [UNREACHABLE, IMPORT_FAILED]],
 ])('says what to do when code does not load because %s', async (_, page, reasons) => {
   vi.stubGlobal('fetch', async () => (page ? new Response(page) : Promise.reject(new TypeError())));
-  const code = lazyImport(() => Promise.reject(new TypeError('Failed to fetch dynamically imported module')));
+  const code = lazyImport(() =>
+    Promise.reject(new TypeError('Failed to fetch dynamically imported module')),
+  );
   const failures: string[] = [];
   for (let attempt = 0; attempt < 2; attempt++) {
     await code.load();

@@ -1,7 +1,10 @@
 import { observable, runInAction } from 'mobx';
 import { showErrorMessage } from './error_text';
 
-/** Runs one request per key at a time. Ignores repeated taps while it is pending, and reports errors through `onError`. */
+/**
+ * Runs one request per key at a time. Ignores repeated taps while it is pending, and reports errors
+ * through `onError`.
+ */
 export class PendingRequests {
   private readonly pending = observable.set<string>();
 

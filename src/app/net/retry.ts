@@ -16,12 +16,16 @@ export function trackOnlineStatus() {
   });
 }
 
-/** Whether the device has been offline for longer than a phone takes to change networks, as on a plane. */
+/**
+ * Whether the device has been offline for longer than a phone takes to change networks, as on a
+ * plane.
+ */
 export const isOffline = () => Date.now() - offlineSince > 5000;
 
 /**
- * Runs a task, and retries it when the connection is lost: a phone that changes networks loses pending requests. Only
- * for tasks that may run twice. Doesn't retry once the signal has aborted, or on a device that is offline.
+ * Runs a task, and retries it when the connection is lost: a phone that changes networks loses
+ * pending requests. Only for tasks that may run twice. Doesn't retry once the signal has aborted,
+ * or on a device that is offline.
  */
 export async function withRetry<T>(
   task: () => Promise<T>,

@@ -1,6 +1,9 @@
 import { log } from '../log';
 
-/** Records every request to the back end as a span, for a collector that speaks OTLP. Disabled unless changed here. */
+/**
+ * Records every request to the back end as a span, for a collector that speaks OTLP. Disabled
+ * unless changed here.
+ */
 export const tracing = {
   enabled: false,
   printSpans: false,
@@ -18,8 +21,15 @@ interface TracedRequest {
   query?: Record<string, string | number>;
 }
 
-/** Sends a request and records its span. Passes on the response or error unchanged, without waiting for the span. */
-export async function traceRequest(request: TracedRequest, url: string, send: () => Promise<Response>) {
+/**
+ * Sends a request and records its span. Passes on the response or error unchanged, without waiting
+ * for the span.
+ */
+export async function traceRequest(
+  request: TracedRequest,
+  url: string,
+  send: () => Promise<Response>,
+) {
   if (!tracing.enabled) return send();
   const start = performance.now();
   const span = startSpan(request, new URL(url, globalThis.location?.href));
@@ -58,7 +68,12 @@ function startSpan({ method, path, query }: TracedRequest, url: URL): Span {
 async function logSpan(span: Span) {
   const { name, error } = span;
   if (tracing.printSpans) {
-    const { 'http.method': method, 'http.url': url, 'http.status_code': status, 'http.duration_ms': duration } = span;
+    const {
+      'http.method': method,
+      'http.url': url,
+      'http.status_code': status,
+      'http.duration_ms': duration,
+    } = span;
     const end = error ? `\n   - 错误: ${error}` : '';
     log.info(
       `📊 [OTEL Span] ${name}\n   - 方法: ${method}\n   - URL: ${url}\n   - 状态码: ${status}\n   - 耗时: ${duration}ms${end}`,
@@ -79,7 +94,9 @@ async function exportSpan(span: Span) {
     body: JSON.stringify(otlpPayload(span, Date.now())),
     signal: AbortSignal.timeout(5000),
   });
-  if (response.status > 399) throw new Error(`OTLP 导出失败: ${response.status} ${await response.text()}`);
+  if (response.status > 399) {
+    throw new Error(`OTLP 导出失败: ${response.status} ${await response.text()}`);
+  }
 }
 
 /** Moves the span to the current time: the collector needs its duration, not its time. */
@@ -108,7 +125,9 @@ function otlpPayload(span: Span, now: number) {
                 startTimeUnixNano: nanoseconds(now),
                 endTimeUnixNano: nanoseconds(now + Number(span['http.duration_ms'])),
                 attributes: attributeList(attributes),
-                status: error ? { code: 'STATUS_CODE_ERROR', message: error } : { code: 'STATUS_CODE_OK' },
+                status: error
+                  ? { code: 'STATUS_CODE_ERROR', message: error }
+                  : { code: 'STATUS_CODE_OK' },
               },
             ],
           },

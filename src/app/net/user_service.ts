@@ -39,7 +39,10 @@ export const UserService = {
   async uploadAvatar(image: Blob, fileName: string) {
     const body = new FormData();
     body.append('avatar', image, fileName);
-    return parseEnvelope(await fetchRawResponse('POST', '/user/avatar', { body, retryable: true }), requireObject);
+    return parseEnvelope(
+      await fetchRawResponse('POST', '/user/avatar', { body, retryable: true }),
+      requireObject,
+    );
   },
 
   async deleteAccount(userId: string) {
@@ -48,13 +51,17 @@ export const UserService = {
       method: 'DELETE',
       path: `/users/${encodeURIComponent(userId)}`,
       base: config.communityBase,
-      retryable: false, // a retry would mistake a server without this endpoint for a completed deletion
+      // A retry would mistake a server without this endpoint for a completed deletion.
+      retryable: false,
     });
     if (status === 204) return;
     if (status !== 200 || !isObject(body)) throw new ApiException(status, '注销请求失败');
     const { code, message } = body;
     if (code === 0 || code === 200) return;
     if (code === 404) throw new ApiException(404, '用户不存在');
-    throw new ApiException(typeof code === 'number' ? code : -1, String(message ?? body.msg ?? '注销失败'));
+    throw new ApiException(
+      typeof code === 'number' ? code : -1,
+      String(message ?? body.msg ?? '注销失败'),
+    );
   },
 };

@@ -1,4 +1,7 @@
-/** Copies a text to the clipboard. Pages served over plain HTTP have no clipboard API and copy a selection instead. */
+/**
+ * Copies a text to the clipboard. Pages served over plain HTTP have no clipboard API and copy a
+ * selection instead.
+ */
 export async function copyText(text: string): Promise<boolean> {
   try {
     if (navigator.clipboard) {

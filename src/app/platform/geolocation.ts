@@ -12,11 +12,19 @@ export class PositionError extends Error {
   }
 }
 
-const ERROR_REASONS: Record<number, PositionErrorReason> = { 1: 'denied', 2: 'unavailable', 3: 'timeout' };
+const ERROR_REASONS: Record<number, PositionErrorReason> = {
+  1: 'denied',
+  2: 'unavailable',
+  3: 'timeout',
+};
 
-/** Returns the device's position. The browser asks for permission, so call it only after a tap that requests a location. */
+/**
+ * Returns the device's position. The browser asks for permission, so call it only after a tap that
+ * requests a location.
+ */
 export async function currentPosition(timeoutMs: number): Promise<Position> {
-  if (globalThis.isSecureContext === false) throw new PositionError('insecure'); // browsers would report it as denied
+  // Browsers would report it as denied.
+  if (globalThis.isSecureContext === false) throw new PositionError('insecure');
   if (await isPermissionDenied()) throw new PositionError('blocked');
   return locate({ enableHighAccuracy: true, timeout: timeoutMs, maximumAge: 0 });
 }
@@ -27,7 +35,9 @@ export const lastKnownPosition = (): Promise<Position | undefined> =>
 
 /** Whether the browser denies access without asking the user again. */
 async function isPermissionDenied(): Promise<boolean> {
-  const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined);
+  const permission = await navigator.permissions
+    ?.query({ name: 'geolocation' })
+    .catch(() => undefined);
   return permission?.state === 'denied';
 }
 

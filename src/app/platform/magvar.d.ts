@@ -1,3 +1,8 @@
 declare module 'magvar' {
-  export function magvar(latitude: number, longitude: number, altitudeInKilometers: number, when: Date): number;
+  export function magvar(
+    latitude: number,
+    longitude: number,
+    altitudeInKilometers: number,
+    when: Date,
+  ): number;
 }

@@ -33,25 +33,40 @@ test.each<[reason: string | undefined, Circumstances]>([
   ['unavailable', { error: 2 }],
   ['timeout', { error: 3 }],
   [undefined, { permission: 'prompt' }],
-])('reports why there is no position: %s', async (reason, { isSecure = true, permission = 'granted', error = 0 }) => {
-  const coords = { latitude: 31, longitude: 121, accuracy: 5 };
-  const position = { latitude: 31, longitude: 121 };
-  vi.stubGlobal('isSecureContext', isSecure);
-  vi.stubGlobal('navigator', {
-    permissions: { query: async () => ({ state: permission }) },
-    geolocation: {
-      getCurrentPosition: (onSuccess: (found: object) => void, onError: (found: object) => void) =>
-        error ? onError({ code: error }) : onSuccess({ coords }),
-    },
-  });
-  const found = await currentPosition(1000).catch((failure) => failure.reason);
-  expect([found, await lastKnownPosition()]).toEqual([reason ?? position, error ? undefined : position]);
-});
+])(
+  'reports why there is no position: %s',
+  async (reason, { isSecure = true, permission = 'granted', error = 0 }) => {
+    const coords = { latitude: 31, longitude: 121, accuracy: 5 };
+    const position = { latitude: 31, longitude: 121 };
+    vi.stubGlobal('isSecureContext', isSecure);
+    vi.stubGlobal('navigator', {
+      permissions: { query: async () => ({ state: permission }) },
+      geolocation: {
+        getCurrentPosition: (
+          onSuccess: (found: object) => void,
+          onError: (found: object) => void,
+        ) => (error ? onError({ code: error }) : onSuccess({ coords })),
+      },
+    });
+    const found = await currentPosition(1000).catch((failure) => failure.reason);
+    expect([found, await lastKnownPosition()]).toEqual([
+      reason ?? position,
+      error ? undefined : position,
+    ]);
+  },
+);
 
 test('copies a text by the clipboard, or reports that the browser prevents it', async () => {
-  const writeText = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('denied'));
+  const writeText = vi
+    .fn()
+    .mockResolvedValueOnce(undefined)
+    .mockRejectedValueOnce(new Error('denied'));
   vi.stubGlobal('navigator', { clipboard: { writeText } });
-  expect([await copyText('甲'), await copyText('乙'), writeText.mock.calls]).toEqual([true, false, [['甲'], ['乙']]]);
+  expect([await copyText('甲'), await copyText('乙'), writeText.mock.calls]).toEqual([
+    true,
+    false,
+    [['甲'], ['乙']],
+  ]);
 });
 
 test('opens only web pages outside the application, which can not access it', () => {

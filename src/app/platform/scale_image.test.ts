@@ -3,7 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { scaleImage } from './scale_image';
 
 test('returns the image unscaled and without its location if the browser falsifies canvas data', async () => {
-  const context = { fillRect() {}, getImageData: () => ({ data: new Uint8ClampedArray(256).fill(37) }) };
+  const context = {
+    fillRect() {},
+    getImageData: () => ({ data: new Uint8ClampedArray(256).fill(37) }),
+  };
   vi.stubGlobal(
     'OffscreenCanvas',
     class {
@@ -15,14 +18,21 @@ test('returns the image unscaled and without its location if the browser falsifi
 
   const taken = { IFD0: { Make: 'CAMERA' }, IFD3: { GPSLatitude: '31/1 14/1 0/1' } };
   const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
-  const photo = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#a40', noise } })
+  const photo = await sharp({
+    create: { width: 300, height: 200, channels: 3, background: '#a40', noise },
+  })
     .withExif(taken)
     .withMetadata({ orientation: 6 })
     .jpeg({ progressive: true })
     .toBuffer();
-  const sent = Buffer.from(await (await scaleImage(new Blob([new Uint8Array(photo), 'video']))).arrayBuffer());
+  const sent = Buffer.from(
+    await (await scaleImage(new Blob([new Uint8Array(photo), 'video']))).arrayBuffer(),
+  );
   expect(sent.subarray(-2).toString('hex')).toBe('ffd9'); // the end of the image
   const { orientation, exif } = await sharp(sent).metadata();
-  expect([orientation, exif?.length]).toEqual([6, 32]); // the orientation, but neither the location nor the camera
-  expect((await sharp(photo).raw().toBuffer()).equals(await sharp(sent).raw().toBuffer())).toBe(true);
+  // The orientation, but neither the location nor the camera.
+  expect([orientation, exif?.length]).toEqual([6, 32]);
+  expect((await sharp(photo).raw().toBuffer()).equals(await sharp(sent).raw().toBuffer())).toBe(
+    true,
+  );
 });

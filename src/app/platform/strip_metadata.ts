@@ -5,8 +5,8 @@ const METADATA_MARKERS = [EXIF, 0xffed, 0xfffe];
 const ORIENTATION_TAG = 0x0112;
 
 /**
- * Removes what a camera has added to a JPEG: metadata, such as the location, and the video with sound that many phones
- * append to a photo. Only the orientation is preserved.
+ * Removes what a camera has added to a JPEG: metadata, such as the location, and the video with
+ * sound that many phones append to a photo. Only the orientation is preserved.
  */
 export async function stripMetadata(file: Blob): Promise<Blob> {
   const bytes = new DataView(await file.arrayBuffer());
@@ -20,11 +20,14 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
     if (!METADATA_MARKERS.includes(bytes.getUint16(offset))) {
       segments.push(file.slice(offset, end));
     } else if (end <= bytes.byteLength) {
-      orientation = readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
+      orientation =
+        readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
     }
   }
   const image = file.slice(offset, findEnd(bytes, offset));
-  return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), image], { type: file.type });
+  return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), image], {
+    type: file.type,
+  });
 }
 
 /** Returns where the image ends that has segments and compressed data from an offset on. */
@@ -32,7 +35,8 @@ function findEnd(bytes: DataView, offset: number): number {
   while (offset + 4 <= bytes.byteLength) {
     const marker = bytes.getUint16(offset);
     if (marker === JPEG_END) return offset + 2;
-    const isInData = marker <= 0xff00 || marker === 0xffff || (marker >= 0xffd0 && marker <= 0xffd7);
+    const isInData =
+      marker <= 0xff00 || marker === 0xffff || (marker >= 0xffd0 && marker <= 0xffd7);
     offset += isInData ? 1 : 2 + bytes.getUint16(offset + 2);
   }
   return bytes.byteLength;
@@ -49,8 +53,13 @@ function readOrientation(segment: DataView): number | undefined {
   if (segment.byteLength < start + 8 || segment.getUint32(4) !== 0x45786966) return undefined;
   const isLittleEndian = segment.getUint16(start) === 0x4949;
   const directory = start + segment.getUint32(start + 4, isLittleEndian);
-  const length = directory + 2 <= segment.byteLength ? 12 * segment.getUint16(directory, isLittleEndian) : 0;
-  for (let entry = directory + 2; entry + 12 <= Math.min(directory + 2 + length, segment.byteLength); entry += 12) {
+  const length =
+    directory + 2 <= segment.byteLength ? 12 * segment.getUint16(directory, isLittleEndian) : 0;
+  for (
+    let entry = directory + 2;
+    entry + 12 <= Math.min(directory + 2 + length, segment.byteLength);
+    entry += 12
+  ) {
     if (segment.getUint16(entry, isLittleEndian) === ORIENTATION_TAG) {
       return segment.getUint16(entry + 8, isLittleEndian);
     }

@@ -1,6 +1,6 @@
 /**
- * Opens a channel between the application's tabs. Returns undefined if the browser isolates them, as when it stores
- * nothing.
+ * Opens a channel between the application's tabs. Returns undefined if the browser isolates them,
+ * as when it stores nothing.
  */
 export function openTabChannel(name: string): BroadcastChannel | undefined {
   try {

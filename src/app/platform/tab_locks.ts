@@ -7,8 +7,9 @@ const ownLocks = new Set<string>();
 let channel: BroadcastChannel | undefined;
 
 /**
- * Marks something as in use by this tab until the returned function is called, so that no other tab takes it over.
- * Pages served over plain HTTP, as from a home server, have no browser locks; there, the tabs ask each other.
+ * Marks something as in use by this tab until the returned function is called, so that no other tab
+ * takes it over. Pages served over plain HTTP, as from a home server, have no browser locks; there,
+ * the tabs ask each other.
  */
 export function holdLock(name: string): () => void {
   ownLocks.add(name);
@@ -39,7 +40,10 @@ export async function heldLocks(): Promise<string[]> {
   return [...ownLocks, ...responses];
 }
 
-/** Opens the channel on which tabs ask each other. Its messages keep their format, which older versions use, too. */
+/**
+ * Opens the channel on which tabs ask each other. Its messages keep their format, which older
+ * versions use, too.
+ */
 function openChannel() {
   channel ??= openTabChannel('held things');
   if (!channel) return;
@@ -49,8 +53,8 @@ function openChannel() {
 }
 
 /**
- * Runs a task that only one tab may run at a time. Browsers have no locks on plain HTTP pages, and reject them where
- * they store nothing; there, the task just runs.
+ * Runs a task that only one tab may run at a time. Browsers have no locks on plain HTTP pages, and
+ * reject them where they store nothing; there, the task just runs.
  */
 export async function withTabLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;

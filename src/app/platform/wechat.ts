@@ -6,7 +6,9 @@ interface WechatAuthResponse {
   code?: string;
 }
 
-/** Simulates the WeChat application in tests: `localStorage.wechat = 'anna'` makes its user Anna. */
+/**
+ * Simulates the WeChat application in tests: `localStorage.wechat = 'anna'` makes its user Anna.
+ */
 const testUser = () => localStorage.getItem('wechat');
 
 /** A browser can't access the WeChat application on the device. */

@@ -23,7 +23,9 @@ class FakeBrowser extends EventTarget {
   go(by: number) {
     setTimeout(() => {
       this.index += by;
-      if (this.index >= 0) this.dispatchEvent(Object.assign(new Event('popstate'), { state: this.state }));
+      if (this.index >= 0) {
+        this.dispatchEvent(Object.assign(new Event('popstate'), { state: this.state }));
+      }
     });
   }
 }
@@ -42,7 +44,9 @@ beforeAll(() => {
 async function shown() {
   await vi.advanceTimersByTimeAsync(100);
   const { section, openPages, openOverlays } = pages;
-  return [section, ...[...openPages, ...openOverlays].map(({ view }) => view), browser.index].join(' ');
+  return [section, ...[...openPages, ...openOverlays].map(({ view }) => view), browser.index].join(
+    ' ',
+  );
 }
 
 async function goBack() {

@@ -8,12 +8,16 @@ const EXIT_WARNING_MS = 2000;
 const exitWarning = observable({ active: false });
 
 /**
- * Makes the browser's back button go back within the application. The browser's history has one entry per step that
- * back can take; both are synchronized after every change on either side.
+ * Makes the browser's back button go back within the application. The browser's history has one
+ * entry per step that back can take; both are synchronized after every change on either side.
  */
 export function syncBrowserHistory() {
-  // A reload preserves the entries, but the browser may have dropped one. Before the first is the page of another site.
-  let length = Math.min(Number(history.state?.step ?? 0), window.navigation?.currentEntry?.index ?? Infinity);
+  // A reload preserves the entries, but the browser may have dropped one. Before the first is the
+  // page of another site.
+  let length = Math.min(
+    Number(history.state?.step ?? 0),
+    window.navigation?.currentEntry?.index ?? Infinity,
+  );
   history.replaceState({ step: length }, '');
   let isNavigating = false; // through our own call of `history.go`
 
@@ -36,7 +40,9 @@ export function syncBrowserHistory() {
   });
 }
 
-/** @param isAnimated Whether the browser's swipe gesture has already moved the layer off the screen. */
+/**
+ * @param isAnimated Whether the browser's swipe gesture has already moved the layer off the screen.
+ */
 async function onBack(isAnimated: boolean) {
   if ((await pages.back(isAnimated)) || pages.section === 'guest') return;
   if (pages.section !== 'home') return pages.selectSection('home');

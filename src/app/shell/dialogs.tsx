@@ -1,4 +1,11 @@
-import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type FormEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { Button, IconButton } from '../ui/button';
 import { Row } from '../ui/card';
 import { SwitchRow } from '../ui/toggles';
@@ -22,7 +29,15 @@ interface DialogCardProps {
 }
 
 /** Content of a dialog or sheet: a title, a scrollable body and fixed buttons. */
-export function DialogCard({ title, buttons, closable, actions, width = 400, onSubmit, children }: DialogCardProps) {
+export function DialogCard({
+  title,
+  buttons,
+  closable,
+  actions,
+  width = 400,
+  onSubmit,
+  children,
+}: DialogCardProps) {
   const close = useClose();
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -75,7 +90,10 @@ export function DialogForm({ submit = '确定', busy, disabled, ...card }: Dialo
   );
 }
 
-/** Rows to choose from in a dialog, with their texts aligned to the title. The arrow keys start at the selected row. */
+/**
+ * Rows to choose from in a dialog, with their texts aligned to the title. The arrow keys start at
+ * the selected row.
+ */
 export function DialogRows({ children }: { children: ReactNode }) {
   const rows = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -95,7 +113,9 @@ export function DialogRows({ children }: { children: ReactNode }) {
 
 function moveFocus(event: KeyboardEvent) {
   const row = event.target as HTMLElement;
-  const next = { ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling }[event.key];
+  const next = { ArrowDown: row.nextElementSibling, ArrowUp: row.previousElementSibling }[
+    event.key
+  ];
   if (!(next instanceof HTMLElement)) return;
   event.preventDefault();
   next.focus();
@@ -111,7 +131,9 @@ interface ConfirmOptions {
 
 /** Asks the user to confirm an action. Resolves to true only if they agreed. */
 export async function confirmDialog(options: ConfirmOptions): Promise<boolean> {
-  return (await openDialog<boolean>(<ConfirmCard {...options} />, { label: options.title })) === true;
+  return (
+    (await openDialog<boolean>(<ConfirmCard {...options} />, { label: options.title })) === true
+  );
 }
 
 interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
@@ -120,7 +142,10 @@ interface ConfirmWithSwitchOptions extends Omit<ConfirmOptions, 'text'> {
   text: (on: boolean) => ReactNode;
 }
 
-/** Asks the user to confirm an action that a switch can extend. Resolves to the switch's state, or undefined if declined. */
+/**
+ * Asks the user to confirm an action that a switch can extend. Resolves to the switch's state, or
+ * undefined if declined.
+ */
 export const confirmWithSwitch = (options: ConfirmWithSwitchOptions) =>
   openDialog<boolean>(<ConfirmWithSwitchCard {...options} />, { label: options.title });
 
@@ -144,7 +169,15 @@ interface ConfirmCardProps extends ConfirmOptions {
 }
 
 function ConfirmCard(props: ConfirmCardProps) {
-  const { title, text, confirmLabel = '确定', cancelLabel = '取消', danger, confirmedValue = true, children } = props;
+  const {
+    title,
+    text,
+    confirmLabel = '确定',
+    cancelLabel = '取消',
+    danger,
+    confirmedValue = true,
+    children,
+  } = props;
   const close = useClose();
   return (
     <DialogCard
@@ -171,11 +204,25 @@ interface PickOption<T> {
 }
 
 /** Lets the user choose an option. Resolves to its value, or undefined if they cancel. */
-export function pickOption<T>(title: string, options: readonly PickOption<T>[], current?: T): Promise<T | undefined> {
-  return openSheet<T>(<OptionList title={title} options={options} current={current} />, { label: title });
+export function pickOption<T>(
+  title: string,
+  options: readonly PickOption<T>[],
+  current?: T,
+): Promise<T | undefined> {
+  return openSheet<T>(<OptionList title={title} options={options} current={current} />, {
+    label: title,
+  });
 }
 
-function OptionList<T>({ title, options, current }: { title: string; options: readonly PickOption<T>[]; current?: T }) {
+function OptionList<T>({
+  title,
+  options,
+  current,
+}: {
+  title: string;
+  options: readonly PickOption<T>[];
+  current?: T;
+}) {
   const close = useClose();
   return (
     <DialogCard title={title} closable width={640}>

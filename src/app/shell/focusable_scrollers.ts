@@ -1,11 +1,15 @@
-const CONTROLS = 'button:enabled, a[href], input:enabled, textarea:enabled, [contenteditable="true"], [tabindex="0"]';
-/** The keyboard can't reach inert elements, such as all pages below another one, and no part of an SVG image scrolls. */
+const CONTROLS =
+  'button:enabled, a[href], input:enabled, textarea:enabled, [contenteditable="true"], [tabindex="0"]';
+/**
+ * The keyboard can't reach inert elements, such as all pages below another one, and no part of an
+ * SVG image scrolls.
+ */
 const NOT_INERT = ':not([inert] *, svg *)';
 const SCROLLABLE = /auto|scroll/;
 
 /**
- * Adds a tab stop to scrollable areas without controls, so that the arrow keys scroll them. Most browsers do this
- * themselves, Safari doesn't. Returns a function that stops it.
+ * Adds a tab stop to scrollable areas without controls, so that the arrow keys scroll them. Most
+ * browsers do this themselves, Safari doesn't. Returns a function that stops it.
  */
 export function makeScrollersFocusable() {
   const onKeyDown = ({ key }: KeyboardEvent) => {
@@ -24,7 +28,8 @@ function needsTabStop(area: HTMLElement) {
   if (area.tabIndex >= 0 || !(overflowsVertically || overflowsHorizontally)) return false;
   const { overflowX, overflowY } = getComputedStyle(area);
   const scrolls =
-    (overflowsVertically && SCROLLABLE.test(overflowY)) || (overflowsHorizontally && SCROLLABLE.test(overflowX));
+    (overflowsVertically && SCROLLABLE.test(overflowY)) ||
+    (overflowsHorizontally && SCROLLABLE.test(overflowX));
   return scrolls && !area.querySelector(CONTROLS);
 }
 

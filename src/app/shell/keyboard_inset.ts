@@ -6,8 +6,9 @@ import { Lifetime } from '../lifetime';
 const keyboardInset = observable.box(0);
 
 /**
- * Tracks what the on-screen keyboard leaves visible. It covers the page in most browsers, and only the visual viewport
- * reports it. Also sets CSS variables for dialogs. Returns a function that stops it.
+ * Tracks what the on-screen keyboard leaves visible. It covers the page in most browsers, and only
+ * the visual viewport reports it. Also sets CSS variables for dialogs. Returns a function that
+ * stops it.
  */
 export function trackKeyboardInset() {
   const viewport = window.visualViewport;
@@ -17,7 +18,9 @@ export function trackKeyboardInset() {
   const update = () => {
     const isZoomed = viewport.scale > 1.01;
     const above = isZoomed ? 0 : Math.round(viewport.offsetTop);
-    const below = isZoomed ? 0 : Math.max(0, Math.round(root.clientHeight - viewport.offsetTop - viewport.height));
+    const below = isZoomed
+      ? 0
+      : Math.max(0, Math.round(root.clientHeight - viewport.offsetTop - viewport.height));
     root.style.setProperty('--hidden-above', `${above}px`);
     root.style.setProperty('--hidden-below', `${below}px`);
     runInAction(() => keyboardInset.set(below));
@@ -27,7 +30,10 @@ export function trackKeyboardInset() {
   return () => life.end();
 }
 
-/** Pads an element at the bottom where the keyboard covers it, so that its last controls stay in reach. */
+/**
+ * Pads an element at the bottom where the keyboard covers it, so that its last controls stay in
+ * reach.
+ */
 export function useKeyboardPadding(element: RefObject<HTMLElement | null>, onChange?: () => void) {
   useEffect(
     () =>

@@ -12,7 +12,10 @@ const LayerContext = createContext<Layer | undefined>(undefined);
 /** The page, dialog or sheet that contains the calling view. Undefined in a section's root page. */
 export const useLayer = () => useContext(LayerContext);
 
-/** Returns a function that closes the page, dialog or sheet of the calling view, with a value for its opener. */
+/**
+ * Returns a function that closes the page, dialog or sheet of the calling view, with a value for
+ * its opener.
+ */
 export function useClose(): (value?: unknown) => void {
   const layer = useLayer();
   return (value) => layer && pages.close(layer.id, value);
@@ -35,20 +38,34 @@ function LayerView({ layer }: { layer: Layer }) {
 }
 
 /** A stack of pages above a root page. Covered pages keep their state but are inert. */
-export const PageStack = observer(function PageStack({ stack, shown }: { stack: readonly Layer[]; shown: boolean }) {
+export const PageStack = observer(function PageStack({
+  stack,
+  shown,
+}: {
+  stack: readonly Layer[];
+  shown: boolean;
+}) {
   const top = stack.findLast((page) => !page.closing);
   return stack.map((page) => (
     <StackedPage key={page.id} page={page} covered={!shown || (page !== top && !page.closing)} />
   ));
 });
 
-const StackedPage = observer(function StackedPage({ page, covered }: { page: Layer; covered: boolean }) {
+const StackedPage = observer(function StackedPage({
+  page,
+  covered,
+}: {
+  page: Layer;
+  covered: boolean;
+}) {
   const [entered, setEntered] = useState(false);
   const opener = useOpener(page);
   const frame = useRef<HTMLElement>(null);
   useEffect(() => {
     if (page.closing) opener()?.focus({ preventScroll: true });
-    else if (!frame.current?.contains(document.activeElement)) frame.current?.focus({ preventScroll: true });
+    else if (!frame.current?.contains(document.activeElement)) {
+      frame.current?.focus({ preventScroll: true });
+    }
   }, [page.closing, opener]);
   return (
     <section
@@ -84,10 +101,12 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
   const popup = useRef<HTMLDivElement>(null);
   const opener = useOpener(layer);
   useEffect(() => {
-    if (layer.closing) pages.remove(layer.id); // closed before it was ever shown, so there is no exit animation
+    // Closed before it was ever shown, so there is no exit animation.
+    if (layer.closing) pages.remove(layer.id);
   }, [layer]);
   useEffect(() => {
-    // The library does this, too, but in Firefox only after the dialog has faded out: what is typed until then would be lost.
+    // The library does this, too, but in Firefox only after the dialog has faded out: what is typed
+    // until then would be lost.
     if (layer.closing && !isFocusElsewhere(popup.current)) opener()?.focus({ preventScroll: true });
   }, [layer.closing, opener]);
   return (
@@ -110,7 +129,12 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
             forceRender
           />
         )}
-        <Dialog.Viewport className={styles.viewport} data-kind={layer.kind} data-skip-exit={skipExit} inert={isCovered}>
+        <Dialog.Viewport
+          className={styles.viewport}
+          data-kind={layer.kind}
+          data-skip-exit={skipExit}
+          inert={isCovered}
+        >
           <Dialog.Popup
             ref={popup}
             initialFocus={() => initialFocusIn(popup.current)}
@@ -128,8 +152,8 @@ const Overlay = observer(function Overlay({ layer }: { layer: Layer }) {
 });
 
 /**
- * Finds the element to focus when a layer closes. If a sheet closed as it opened the layer, that is what had opened the
- * sheet.
+ * Finds the element to focus when a layer closes. If a sheet closed as it opened the layer, that is
+ * what had opened the sheet.
  */
 function useOpener(layer: Layer) {
   const [opener] = useState(() => {
@@ -144,12 +168,15 @@ function useOpener(layer: Layer) {
 /** Whether the user has already focused something else while the dialog was closing. */
 function isFocusElsewhere(popup: HTMLElement | null) {
   const { activeElement, body } = document;
-  return activeElement !== null && activeElement !== body && popup?.contains(activeElement) === false;
+  return (
+    activeElement !== null && activeElement !== body && popup?.contains(activeElement) === false
+  );
 }
 
 /**
- * Restores the focus of a page that had it as a whole when the browser's back button opened a dialog. The library would
- * focus the first button of the page, 返回, which the next key would press.
+ * Restores the focus of a page that had it as a whole when the browser's back button opened a
+ * dialog. The library would focus the first button of the page, 返回, which the next key would
+ * press.
  */
 function restoreFocus(opener: HTMLElement | undefined) {
   if (!opener || opener.tabIndex >= 0) return opener ?? true;
@@ -157,7 +184,10 @@ function restoreFocus(opener: HTMLElement | undefined) {
   return false;
 }
 
-/** Returns a field that has focused itself, or else the layer as a whole, so that no button looks selected. */
+/**
+ * Returns a field that has focused itself, or else the layer as a whole, so that no button looks
+ * selected.
+ */
 function initialFocusIn(popup: HTMLElement | null) {
   return popup?.contains(document.activeElement) ? (document.activeElement as HTMLElement) : popup;
 }

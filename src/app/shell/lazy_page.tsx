@@ -9,12 +9,18 @@ import { Page } from './page';
 /** A component whose code is loaded when it is first rendered. */
 type LazyComponent<Props> = ComponentType<Props> & { code: AsyncResource<ComponentType<Props>> };
 
-/** Creates part of a page, whose code is loaded when it is first rendered. Shows a loading indicator until then. */
-export const lazyComponent = <Props extends object>(load: () => Promise<ComponentType<Props>>, loading?: string) =>
-  createLazy(load, { frame: Fragment, loading });
+/**
+ * Creates part of a page, whose code is loaded when it is first rendered. Shows a loading indicator
+ * until then.
+ */
+export const lazyComponent = <Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  loading?: string,
+) => createLazy(load, { frame: Fragment, loading });
 
 /** Creates a page whose code is loaded when it is first opened. The user can leave meanwhile. */
-export const lazyPage = <Props extends object>(load: () => Promise<ComponentType<Props>>) => createLazy(load, {});
+export const lazyPage = <Props extends object>(load: () => Promise<ComponentType<Props>>) =>
+  createLazy(load, {});
 
 function createLazy<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
@@ -62,7 +68,13 @@ export const AwaitPage = observer(function AwaitPage<T>(props: AwaitPageProps<T>
   );
 });
 
-const LoadError = ({ resource, isUnavailable }: { resource: AsyncResource<unknown>; isUnavailable?: boolean }) => {
+const LoadError = ({
+  resource,
+  isUnavailable,
+}: {
+  resource: AsyncResource<unknown>;
+  isUnavailable?: boolean;
+}) => {
   if (isUnavailable) return <EmptyState icon="warning" title="无法打开" text={resource.failure} />;
   if (resource.failure === VERSION_OUTDATED) return <ReloadPrompt title="应用已更新" />;
   if (resource.failure === IMPORT_FAILED) return <ReloadPrompt title="内容没有加载" />;

@@ -23,15 +23,16 @@ interface MainShellProps {
 }
 
 /**
- * The signed-in application: four sections with a stack of pages each. A narrow window has a tab bar, and pages cover
- * everything; a wide one has a rail beside the pages. Rotating the device only changes the frame.
+ * The signed-in application: four sections with a stack of pages each. A narrow window has a tab
+ * bar, and pages cover everything; a wide one has a rail beside the pages. Rotating the device only
+ * changes the frame.
  */
 export const MainShell = observer(function MainShell({ rootPages, searchPage }: MainShellProps) {
   const wide = isWide(useLayout());
   const section = pages.shellSection;
 
-  // A narrow window has no tab for the settings, so they open as a page above "我的". The user has to close what is open
-  // above them first, since the page would cover it.
+  // A narrow window has no tab for the settings, so they open as a page above "我的". The user has
+  // to close what is open above them first, since the page would cover it.
   const canOpenPage = !pages.isGuest && !pages.top;
   const opensSettingsAsPage = !wide && section === 'settings' && canOpenPage;
 
@@ -49,11 +50,14 @@ export const MainShell = observer(function MainShell({ rootPages, searchPage }: 
 
   useEffect(() => {
     const openSearch = (event: KeyboardEvent) => {
-      const isShortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k'; // autofill sends no key
+      // Autofill sends no key.
+      const isShortcut = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k';
       if (!isShortcut || !searchPage || pages.isGuest) return;
       event.preventDefault();
       const isCovered = pages.openOverlays.length > 0; // the user has to close an open dialog first
-      if (!isCovered && pages.top?.view !== searchPage) void openPage(searchPage, { title: '搜索' });
+      if (!isCovered && pages.top?.view !== searchPage) {
+        void openPage(searchPage, { title: '搜索' });
+      }
     };
     window.addEventListener('keydown', openSearch);
     return () => window.removeEventListener('keydown', openSearch);

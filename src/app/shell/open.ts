@@ -2,7 +2,9 @@ import { isValidElement, type ReactNode } from 'react';
 import type { AsyncResource } from '../net/async_resource';
 import { type DialogOptions, type PageOptions, pages } from './pages';
 
-/** How long a tap waits for the code of a page. After that, the page opens with a loading indicator. */
+/**
+ * How long a tap waits for the code of a page. After that, the page opens with a loading indicator.
+ */
 const LOADING_DELAY_MS = 100;
 
 interface OpenPageOptions extends PageOptions {
@@ -11,7 +13,10 @@ interface OpenPageOptions extends PageOptions {
 }
 
 /** Opens a page above the current one. Resolves to the value it is closed with, if any. */
-export function openPage<T = unknown>(view: ReactNode, { needs = codeOf(view), ...options }: OpenPageOptions = {}) {
+export function openPage<T = unknown>(
+  view: ReactNode,
+  { needs = codeOf(view), ...options }: OpenPageOptions = {},
+) {
   const open = () => pages.open('page', view, options) as Promise<T | undefined>;
   return !needs || needs.value ? open() : openWhenLoaded(needs, open);
 }
@@ -21,7 +26,10 @@ const codeOf = (view: ReactNode) =>
 
 let pending: AsyncResource<unknown> | undefined;
 
-/** Opens the page once its code is loaded or the delay is over, unless the user has navigated away. Ignores repeated taps. */
+/**
+ * Opens the page once its code is loaded or the delay is over, unless the user has navigated away.
+ * Ignores repeated taps.
+ */
 async function openWhenLoaded<T>(
   code: AsyncResource<unknown>,
   open: () => Promise<T | undefined>,
@@ -29,7 +37,10 @@ async function openWhenLoaded<T>(
   if (pending === code) return undefined;
   const { section, top } = pages;
   pending = code;
-  await Promise.race([code.start(), new Promise((resolve) => setTimeout(resolve, LOADING_DELAY_MS))]);
+  await Promise.race([
+    code.start(),
+    new Promise((resolve) => setTimeout(resolve, LOADING_DELAY_MS)),
+  ]);
   if (pending === code) pending = undefined;
   return section === pages.section && top === pages.top ? open() : undefined;
 }

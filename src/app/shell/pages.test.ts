@@ -30,7 +30,9 @@ test('closes the last opened layer on back, unless its handler prevents it', asy
 test('closes a form only once the user has answered whether to discard the input', async () => {
   const pages = signedIn();
   let answer = (_mayClose: boolean) => {};
-  void pages.open('page', 'form', { onBack: () => new Promise<boolean>((resolve) => (answer = resolve)) });
+  void pages.open('page', 'form', {
+    onBack: () => new Promise<boolean>((resolve) => (answer = resolve)),
+  });
   for (const [mayClose, open] of [
     [false, ['form']],
     [true, []],

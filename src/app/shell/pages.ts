@@ -18,8 +18,8 @@ export interface DialogOptions {
   /** Whether back, Escape and a tap outside close it. Defaults to true. */
   dismissible?: boolean;
   /**
-   * Enter animation: "zoom" from nothing, "fade" with slight growth, "cover" over the whole window without a card,
-   * "none" in place of something that looks the same.
+   * Enter animation: "zoom" from nothing, "fade" with slight growth, "cover" over the whole window
+   * without a card, "none" in place of something that looks the same.
    */
   transition?: 'zoom' | 'fade' | 'cover' | 'none';
   onBack?: () => boolean | Promise<boolean>;
@@ -55,8 +55,8 @@ export class Layer {
 }
 
 /**
- * Everything that is open: a stack of pages for each section, and above them all dialogs, sheets and the pages opened
- * from one. Every layer resolves to the value it is closed with.
+ * Everything that is open: a stack of pages for each section, and above them all dialogs, sheets
+ * and the pages opened from one. Every layer resolves to the value it is closed with.
  */
 export class Pages {
   /** Section shown after signing in. */
@@ -64,7 +64,10 @@ export class Pages {
   /** Section of the signed-in user, also while the login covers it. */
   shellSection: ShellSection = 'home';
   isGuest = true;
-  /** User whose pages are open. They stay when the session expires, and reappear when the same user signs in again. */
+  /**
+   * User whose pages are open. They stay when the session expires, and reappear when the same user
+   * signs in again.
+   */
   userId?: string;
   /** Oldest first. */
   private layers: readonly Layer[] = [];
@@ -122,7 +125,8 @@ export class Pages {
     const layer = this.layers.find((one) => one.id === id);
     if (!layer || layer.closing) return;
     layer.closing = true;
-    queueMicrotask(() => layer.resolve(value)); // by then the layer covers nothing, and what opens next can take the focus
+    // By then the layer covers nothing, and what opens next can take the focus.
+    queueMicrotask(() => layer.resolve(value));
     if (layer.isGuest !== this.isGuest) this.remove(id); // not visible, so it has no exit animation
   }
 

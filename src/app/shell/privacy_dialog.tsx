@@ -26,12 +26,18 @@ const PURPOSES = [
 /** ID of the same dialog in index.html, which can be read before the application has loaded. */
 export const TERMS_ID = 'terms';
 
-/** Replaces the prerendered terms. Restores their scroll position and clicks the button that was pressed there. */
+/**
+ * Replaces the prerendered terms. Restores their scroll position and clicks the button that was
+ * pressed there.
+ */
 function replacePrerenderedTerms(text: HTMLElement) {
   const prerendered = document.getElementById(TERMS_ID);
   if (!prerendered) return;
-  text.parentElement!.scrollTop = prerendered.querySelector(`.${styles.text}`)!.parentElement!.scrollTop;
-  const pressed = [...prerendered.querySelectorAll('button')].findIndex((button) => button.ariaBusy);
+  text.parentElement!.scrollTop = prerendered.querySelector(`.${styles.text}`)!
+    .parentElement!.scrollTop;
+  const pressed = [...prerendered.querySelectorAll('button')].findIndex(
+    (button) => button.ariaBusy,
+  );
   prerendered.remove();
   text.closest('[role="dialog"]')!.querySelectorAll('button')[pressed]?.click();
 }
@@ -45,8 +51,13 @@ export function PrivacyConsentDialog({ openAgreement }: { openAgreement: OpenAgr
 
   if (declined) {
     return (
-      <DialogCard title="已退出" buttons={<Button onClick={() => setDeclined(false)}>重新查看</Button>}>
-        <p className={styles.text}>您未同意隐私条款，应用没有启动，也没有保存任何信息。现在可以关闭此页面。</p>
+      <DialogCard
+        title="已退出"
+        buttons={<Button onClick={() => setDeclined(false)}>重新查看</Button>}
+      >
+        <p className={styles.text}>
+          您未同意隐私条款，应用没有启动，也没有保存任何信息。现在可以关闭此页面。
+        </p>
       </DialogCard>
     );
   }

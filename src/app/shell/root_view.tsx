@@ -28,8 +28,15 @@ export function syncPagesWithSession() {
   );
 }
 
-/** Renders the shell for a signed-in user and the login page otherwise, with all open layers above it. */
-export const RootView = observer(function RootView({ rootPages, loginPage, searchPage }: RootViewProps) {
+/**
+ * Renders the shell for a signed-in user and the login page otherwise, with all open layers above
+ * it.
+ */
+export const RootView = observer(function RootView({
+  rootPages,
+  loginPage,
+  searchPage,
+}: RootViewProps) {
   useEffect(trackKeyboardInset, []);
   useEffect(makeScrollersFocusable, []);
   // Safari types where the caret is, wherever the focus is: text behind a dialog must be inert.
@@ -57,7 +64,10 @@ export const RootView = observer(function RootView({ rootPages, loginPage, searc
   );
 });
 
-/** Tells screen readers which section is selected, since the focus stays on the button that selects it. */
+/**
+ * Tells screen readers which section is selected, since the focus stays on the button that selects
+ * it.
+ */
 const SelectedSection = observer(function SelectedSection() {
   return (
     <p className={layers.spoken} aria-live="polite">

@@ -4,9 +4,9 @@ import { pages } from './pages';
 const DOUBLE_TAP = { milliseconds: 500, distance: 24 };
 
 /**
- * Ignores the second click of a double click or double tap if the first one has opened or closed a page or dialog. It would
- * hit what is under the pointer now: an option of a new form, the backdrop that closes a new dialog, or the back button of the
- * page below.
+ * Ignores the second click of a double click or double tap if the first one has opened or closed a
+ * page or dialog. It would hit what is under the pointer now: an option of a new form, the backdrop
+ * that closes a new dialog, or the back button of the page below.
  */
 export function ignoreStraySecondClicks() {
   let top = pages.top;

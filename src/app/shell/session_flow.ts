@@ -11,10 +11,14 @@ import { ToastService } from '../ui/toast';
 import { pages } from './pages';
 
 /**
- * Completes every login: stores the user, which makes the application show its shell. Without a user or tokens, the
- * login fails and leaves nothing behind.
+ * Completes every login: stores the user, which makes the application show its shell. Without a
+ * user or tokens, the login fails and leaves nothing behind.
  */
-export async function completeLogin(data: JsonObject | undefined, successMessage: string, section: 'home' | 'me') {
+export async function completeLogin(
+  data: JsonObject | undefined,
+  successMessage: string,
+  section: 'home' | 'me',
+) {
   pages.initialSection = section;
   let isPersisted: boolean;
   try {
@@ -32,7 +36,9 @@ export async function completeLogin(data: JsonObject | undefined, successMessage
 /** Returns the user's profile from the login's response, or else from the back end. */
 export async function getLoginProfile(data: JsonObject = {}): Promise<UserProfile | undefined> {
   const nested = isObject(data.data) ? data.data : {};
-  const json = [data.user_profile, data.profile, nested.user_profile, nested.profile].find(isObject);
+  const json = [data.user_profile, data.profile, nested.user_profile, nested.profile].find(
+    isObject,
+  );
   return json ? UserProfile.fromJson(json) : (await UserService.getMyProfile()).data;
 }
 
@@ -61,17 +67,25 @@ async function storeProfile({ data }: ApiResponse<UserProfile>) {
   if (data && data.userId === session.userId) await session.updateProfile(data);
 }
 
-/** Signs out on this device immediately. The server is notified in the background, or when the device is online again. */
+/**
+ * Signs out on this device immediately. The server is notified in the background, or when the
+ * device is online again.
+ */
 export async function signOut() {
   const { accessToken, refreshToken } = TokenStorage;
-  if (accessToken && refreshToken) await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
+  if (accessToken && refreshToken) {
+    await TokenStorage.addSignedOutSession({ accessToken, refreshToken });
+  }
   await session.logout();
   pages.signOut();
   ToastService.success('已退出登录');
   void revokeSignedOutSessions();
 }
 
-/** Ends sessions on the server that were signed out on this device. Keeps those that fail for the next call. */
+/**
+ * Ends sessions on the server that were signed out on this device. Keeps those that fail for the
+ * next call.
+ */
 export async function revokeSignedOutSessions() {
   for (const tokens of TokenStorage.signedOutSessions) {
     const request = { method: 'POST', path: '/security/token/revoke', retryable: true } as const;
@@ -86,8 +100,8 @@ export async function revokeSignedOutSessions() {
 }
 
 /**
- * Whenever the tab becomes visible, detects a session that the server has ended, and revokes those that were signed
- * out offline.
+ * Whenever the tab becomes visible, detects a session that the server has ended, and revokes those
+ * that were signed out offline.
  */
 export function checkSessionsOnFocus() {
   const check = () => {

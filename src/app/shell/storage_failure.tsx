@@ -7,7 +7,10 @@ interface StorageFailureProps {
   onContinue: () => void;
 }
 
-/** Replaces the application when the device's storage can't be read: an empty library would look like a lost one. */
+/**
+ * Replaces the application when the device's storage can't be read: an empty library would look
+ * like a lost one.
+ */
 export const StorageFailure = ({ isFull, onContinue }: StorageFailureProps) => (
   <main style={{ display: 'grid', minHeight: '100dvh', placeContent: 'center' }}>
     <EmptyState

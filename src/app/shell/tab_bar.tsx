@@ -6,7 +6,10 @@ import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
 import { TABS, TabIcon } from './tab_icons';
 
-/** Shape and position of a colored block behind a tab, relative to the tab's center and the bar's top. */
+/**
+ * Shape and position of a colored block behind a tab, relative to the tab's center and the bar's
+ * top.
+ */
 interface BlockShape {
   dx: number;
   top: number;
@@ -16,7 +19,10 @@ interface BlockShape {
   turn?: number;
 }
 
-/** Three blocks that glide to the selected tab and change their shape. `shapes` follows the order of the tabs. */
+/**
+ * Three blocks that glide to the selected tab and change their shape. `shapes` follows the order of
+ * the tabs.
+ */
 const BLOCKS: { glideMs: number; hop: number; drift: number; shapes: BlockShape[] }[] = [
   {
     glideMs: 600,

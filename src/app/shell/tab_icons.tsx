@@ -13,7 +13,8 @@ export const TABS: Tab[] = [
   {
     section: 'home',
     label: '首页',
-    outline: 'M4.500 12.500L14 4.500l9.500 8v12a2.500 2.500 0 0 1-2.500 2.500H7a2.500 2.500 0 0 1-2.500-2.500z',
+    outline:
+      'M4.500 12.500L14 4.500l9.500 8v12a2.500 2.500 0 0 1-2.500 2.500H7a2.500 2.500 0 0 1-2.500-2.500z',
     detail: 'M10.500 27v-8h7v8',
   },
   {
@@ -26,7 +27,8 @@ export const TABS: Tab[] = [
   {
     section: 'tools',
     label: '工具',
-    outline: 'M23 12V6.500A2.500 2.500 0 0 0 20.500 4h-13A2.500 2.500 0 0 0 5 6.500v17A2.500 2.500 0 0 0 7.500 26H12',
+    outline:
+      'M23 12V6.500A2.500 2.500 0 0 0 20.500 4h-13A2.500 2.500 0 0 0 5 6.500v17A2.500 2.500 0 0 0 7.500 26H12',
     detail: 'M10 12h8M10 19h4M24.500 16l-8.500 10',
   },
   {
@@ -39,7 +41,9 @@ export const TABS: Tab[] = [
 
 interface TabIconProps {
   tab: Tab;
-  /** "plain" has lines only, "open" lets the blocks show through, "filled" has a color of its own. */
+  /**
+   * "plain" has lines only, "open" lets the blocks show through, "filled" has a color of its own.
+   */
   variant?: 'plain' | 'open' | 'filled';
 }
 
@@ -57,7 +61,9 @@ export function TabIcon({ tab, variant = 'plain' }: TabIconProps) {
       strokeLinejoin="round"
       aria-hidden="true"
     >
-      {variant === 'filled' && <path d={tab.outline} fill="var(--brand)" stroke="none" opacity={0.22} />}
+      {variant === 'filled' && (
+        <path d={tab.outline} fill="var(--brand)" stroke="none" opacity={0.22} />
+      )}
       <path d={variant === 'open' ? tab.outline : tab.outline + tab.detail} />
     </svg>
   );

@@ -26,10 +26,15 @@ function open(text = '') {
   life.onEnd(backup.release);
   const written = observable.box(text);
   backup.autosave(life, () => (written.get() ? { text: written.get() } : undefined));
-  return { backup, close: () => life.end(), write: (text: string) => runInAction(() => written.set(text)) };
+  return {
+    backup,
+    close: () => life.end(),
+    write: (text: string) => runInAction(() => written.set(text)),
+  };
 }
 
-const storedTexts = () => (preferences.getStringList('texts') ?? []).map((text) => JSON.parse(text).text);
+const storedTexts = () =>
+  (preferences.getStringList('texts') ?? []).map((text) => JSON.parse(text).text);
 const settled = () => vi.advanceTimersByTimeAsync(1000);
 
 async function takeOver({ backup } = open()) {
@@ -44,7 +49,8 @@ test('keeps one copy of what is written when its tab closes, and restores it in 
   two.write('乙');
   await settled();
   one.write('甲甲');
-  document.dispatchEvent(new Event('visibilitychange')); // a phone puts the browser in the background
+  // A phone puts the browser in the background.
+  document.dispatchEvent(new Event('visibilitychange'));
   await expect.poll(storedTexts).toEqual(['乙', '甲甲']);
   const later = open();
   expect(await takeOver(later)).toBeUndefined(); // both are still being edited
@@ -62,7 +68,9 @@ test('restores work in only one of two tabs that look for it at once, even if th
   await settled();
   one.close();
   areLocksHidden = true;
-  const taken = await Promise.all([1, 2].map(() => new UnsavedWorkBackup<{ text: string }>('texts').restore()));
+  const taken = await Promise.all(
+    [1, 2].map(() => new UnsavedWorkBackup<{ text: string }>('texts').restore()),
+  );
   areLocksHidden = false;
   expect(taken.filter(Boolean)).toMatchObject([{ text: '甲' }]);
 });

@@ -3,7 +3,12 @@ import { pages } from './pages';
 import { runUpdateCheck } from './update';
 
 test('a required update stays on the screen when another user signs in', async () => {
-  const update = { version: '9.1.0', release_date: '2027-01-01', download_url: '', force_update: true };
+  const update = {
+    version: '9.1.0',
+    release_date: '2027-01-01',
+    download_url: '',
+    force_update: true,
+  };
   const fetch = vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json(update));
   pages.signIn('anna');
   void runUpdateCheck();

@@ -75,13 +75,21 @@ test('frees space on a full device and stores the value then, or reports that th
   vi.stubGlobal('caches', { keys: async () => [...names], delete: free });
   const write = vi.fn(async () => 'stored');
   isFull = true;
-  expect([await table().run('readwrite', write), write.mock.calls.length, names]).toEqual(['stored', 3, []]);
+  expect([await table().run('readwrite', write), write.mock.calls.length, names]).toEqual([
+    'stored',
+    3,
+    [],
+  ]);
   isFull = true;
-  await expect(table().run('readwrite', write)).rejects.toMatchObject({ name: 'QuotaExceededError' });
+  await expect(table().run('readwrite', write)).rejects.toMatchObject({
+    name: 'QuotaExceededError',
+  });
 });
 
 test('stores nothing if the operation fails, and reports its error', async () => {
   const abort = vi.spyOn(FakeTransaction.prototype, 'abort');
-  await expect(table().run('readwrite', () => Promise.reject(new TypeError('corrupt')))).rejects.toThrow('corrupt');
+  await expect(
+    table().run('readwrite', () => Promise.reject(new TypeError('corrupt'))),
+  ).rejects.toThrow('corrupt');
   expect(abort).toHaveBeenCalledOnce();
 });

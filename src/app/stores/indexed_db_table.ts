@@ -16,9 +16,9 @@ export async function deleteDatabases() {
 type TableOperation<T> = (table: IDBObjectStore) => Promise<T>;
 
 /**
- * A table of the browser's storage. Reconnects after the browser has closed the connection: when the user clears the
- * site's data, when a newer version of the application in another tab changes the database, or while a phone has the
- * page in the background.
+ * A table of the browser's storage. Reconnects after the browser has closed the connection: when
+ * the user clears the site's data, when a newer version of the application in another tab changes
+ * the database, or while a phone has the page in the background.
  */
 export class IndexedDbTable {
   private connection?: Promise<IDBDatabase>;
@@ -29,8 +29,8 @@ export class IndexedDbTable {
   ) {}
 
   /**
-   * Runs an operation in a transaction, and resolves to its result when that is committed. Nothing is stored if the
-   * operation fails. On a full device, retries for as long as space can be freed.
+   * Runs an operation in a transaction, and resolves to its result when that is committed. Nothing
+   * is stored if the operation fails. On a full device, retries for as long as space can be freed.
    */
   async run<T>(mode: IDBTransactionMode, operation: TableOperation<T>): Promise<T> {
     try {
@@ -95,7 +95,10 @@ export class IndexedDbTable {
   }
 }
 
-/** Resolves to the result of a request. A failed one aborts the whole transaction, and nothing waits for it any more. */
+/**
+ * Resolves to the result of a request. A failed one aborts the whole transaction, and nothing waits
+ * for it any more.
+ */
 export const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve) => {
     request.onsuccess = () => resolve(request.result);

@@ -34,7 +34,11 @@ test('keeps a file that the device has no room for in memory, and stores it once
   isFull = true;
   const url = await localMedia.add(image('甲'));
   const note = `{"url":"${url}"},{"url":"local:lost"}`;
-  const state = async () => [await textIn(url), localMedia.isInMemoryOnly(url), await localMedia.countMissing(note)];
+  const state = async () => [
+    await textIn(url),
+    localMedia.isInMemoryOnly(url),
+    await localMedia.countMissing(note),
+  ];
   expect(await state()).toEqual(['甲', true, 2]);
   isFull = false;
   expect(await localMedia.countMissing(note)).toBe(1);
@@ -43,7 +47,8 @@ test('keeps a file that the device has no room for in memory, and stores it once
 });
 
 test('lets reads wait for a file that is still being created, and the browser ask before it closes the tab', async () => {
-  const asksBeforeClosing = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  const asksBeforeClosing = () =>
+    !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   let create = (_file: Blob) => {};
   const url = localMedia.addWhenReady(new Promise((resolve) => (create = resolve)));
   const failed = localMedia.addWhenReady(Promise.reject(new TypeError('not an image')));
@@ -74,5 +79,6 @@ test('restores an exported file with its type, unless the device still has it', 
   const file = await localMedia.read('local:a');
   expect([await file?.text(), file?.type]).toEqual(['丙', 'audio/mp4']);
   await localMedia.import('local:b', dataUrl.replace('audio/mp4', 'image/SVG+xml'));
-  expect((await localMedia.read('local:b'))?.type).toBe('application/octet-stream'); // it could contain a script
+  // It could contain a script.
+  expect((await localMedia.read('local:b'))?.type).toBe('application/octet-stream');
 });

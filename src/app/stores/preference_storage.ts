@@ -21,8 +21,8 @@ export interface PreferenceStorage {
   /** Replaces the value; undefined deletes it. */
   write(key: string, value?: PreferenceValue): Promise<void>;
   /**
-   * Runs a callback atomically: everything that it puts is stored, or nothing, and no other tab interferes. It may only
-   * await stored values, and may run more than once.
+   * Runs a callback atomically: everything that it puts is stored, or nothing, and no other tab
+   * interferes. It may only await stored values, and may run more than once.
    */
   transaction<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T>;
 }
@@ -54,11 +54,14 @@ export class MemoryStorage implements PreferenceStorage {
   private async execute<T>(callback: (values: PreferenceTransaction) => Promise<T>): Promise<T> {
     const values = new Map(this.values);
     const written = new Set<string>();
-    const getKeysByPrefix = async (prefix: string) => [...values.keys()].filter((key) => key.startsWith(prefix));
+    const getKeysByPrefix = async (prefix: string) =>
+      [...values.keys()].filter((key) => key.startsWith(prefix));
     const result = await callback({
       get: async (key) => values.get(key),
       getByPrefix: async (prefix) =>
-        new Map((await getKeysByPrefix(prefix)).map((key) => [key, values.get(key) as PreferenceValue])),
+        new Map(
+          (await getKeysByPrefix(prefix)).map((key) => [key, values.get(key) as PreferenceValue]),
+        ),
       getKeysByPrefix,
       put(key, value) {
         written.add(key);
@@ -80,7 +83,9 @@ export class IndexedDbStorage implements PreferenceStorage {
   }
 
   read(key: string) {
-    return this.table.run<PreferenceValue | undefined>('readonly', (table) => resultOf(table.get(key)));
+    return this.table.run<PreferenceValue | undefined>('readonly', (table) =>
+      resultOf(table.get(key)),
+    );
   }
 
   write(key: string, value?: PreferenceValue) {
@@ -98,7 +103,8 @@ export class IndexedDbStorage implements PreferenceStorage {
 const valuesOf = (table: IDBObjectStore): PreferenceTransaction => ({
   get: (key) => resultOf(table.get(key)),
   getByPrefix: (prefix) => readRange(table, rangeOf(prefix)),
-  getKeysByPrefix: async (prefix) => (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
+  getKeysByPrefix: async (prefix) =>
+    (await resultOf(table.getAllKeys(rangeOf(prefix)))).map(String),
   put: (key, value) => {
     if (value === undefined) table.delete(key);
     else table.put(value, key);
@@ -107,7 +113,13 @@ const valuesOf = (table: IDBObjectStore): PreferenceTransaction => ({
 
 const rangeOf = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
-async function readRange(table: IDBObjectStore, range?: IDBKeyRange): Promise<Map<string, PreferenceValue>> {
-  const [keys, values] = await Promise.all([resultOf(table.getAllKeys(range)), resultOf(table.getAll(range))]);
+async function readRange(
+  table: IDBObjectStore,
+  range?: IDBKeyRange,
+): Promise<Map<string, PreferenceValue>> {
+  const [keys, values] = await Promise.all([
+    resultOf(table.getAllKeys(range)),
+    resultOf(table.getAll(range)),
+  ]);
   return new Map(keys.map((key, i) => [String(key), values[i]]));
 }

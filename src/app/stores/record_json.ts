@@ -2,14 +2,19 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import type { JsonObject } from '../json';
 
 /**
- * Serializes a record, always in the same form: for storing, comparing, exporting and for IDs. Whole coordinates keep a
- * fraction (30.0), since the IDs of previously saved charts depend on it.
+ * Serializes a record, always in the same form: for storing, comparing, exporting and for IDs.
+ * Whole coordinates keep a fraction (30.0), since the IDs of previously saved charts depend on it.
  */
 export function serializeRecord(value: unknown, indent?: number): string {
-  return JSON.stringify(value, null, indent).replace(/("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g, '$1.0');
+  return JSON.stringify(value, null, indent).replace(
+    /("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g,
+    '$1.0',
+  );
 }
 
-/** Returns the fields of a time in a record. A time by the sun is stored along with the clock time. */
+/**
+ * Returns the fields of a time in a record. A time by the sun is stored along with the clock time.
+ */
 export const timeFields = <Key extends string>(key: Key, time: LocalDateTime) => ({
   ...({ [key]: time.toIso() } as Record<Key, string>),
   ...(time.isSolarTime && { [clockKey(key)]: time.clockTime.toIso() }),

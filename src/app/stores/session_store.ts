@@ -6,8 +6,8 @@ import { TokenStorage } from './token_storage';
 import { UserProfile } from './user_profile';
 
 /**
- * The user who is signed in on this device. Everything is stored in the preferences, so that signing in or out in one
- * tab applies to all of them.
+ * The user who is signed in on this device. Everything is stored in the preferences, so that
+ * signing in or out in one tab applies to all of them.
  */
 class SessionStore {
   constructor() {
@@ -22,7 +22,10 @@ class SessionStore {
     return preferences.getString('phone');
   }
 
-  /** Phone number typed at the login. A phone may discard the page while its user looks for the code. */
+  /**
+   * Phone number typed at the login. A phone may discard the page while its user looks for the
+   * code.
+   */
   get typedPhone() {
     return preferences.getString('typed_phone') ?? '';
   }
@@ -50,15 +53,20 @@ class SessionStore {
   /** Signs a user in. Resolves to false if the device keeps it for this visit only. */
   async setUser(profile: UserProfile): Promise<boolean> {
     const persisted = await runInAction(() => {
-      void preferences.remove('typed_phone').catch((error) => log.warn('登录时输入的手机号仍留在设备上', error));
-      return Promise.all([preferences.trySet('user_id', profile.userId), this.updateProfile(profile)]);
+      void preferences
+        .remove('typed_phone')
+        .catch((error) => log.warn('登录时输入的手机号仍留在设备上', error));
+      return Promise.all([
+        preferences.trySet('user_id', profile.userId),
+        this.updateProfile(profile),
+      ]);
     });
     return persisted.every(Boolean);
   }
 
   /**
-   * Stores changes to the signed-in user's profile. A missing phone or avatar stays as it was. Doesn't sign the user
-   * in, since another tab may have signed out a moment ago.
+   * Stores changes to the signed-in user's profile. A missing phone or avatar stays as it was.
+   * Doesn't sign the user in, since another tab may have signed out a moment ago.
    */
   async updateProfile(profile: UserProfile): Promise<boolean> {
     const { phone, avatar } = profile;
@@ -79,7 +87,9 @@ class SessionStore {
 
   async logout() {
     const keys = ['user_id', 'phone', 'avatar', 'user_profile'];
-    await runInAction(() => Promise.all([...keys.map((key) => preferences.remove(key)), TokenStorage.clear()]));
+    await runInAction(() =>
+      Promise.all([...keys.map((key) => preferences.remove(key)), TokenStorage.clear()]),
+    );
   }
 }
 

@@ -18,7 +18,8 @@ test('follows the theme of the system unless the user selects one, and prints in
     removeItem: (key: string) => stored.delete(key),
   });
   themeStore.start();
-  const state = () => [themeStore.themeMode, root.dataset.theme, stored.get('theme_mode')].join(' ');
+  const state = () =>
+    [themeStore.themeMode, root.dataset.theme, stored.get('theme_mode')].join(' ');
   expect(state()).toBe('system dark ');
   system.matches = false;
   system.dispatchEvent(new Event('change'));
@@ -44,7 +45,10 @@ test('moves what all users of a device shared to the one who is signed in', asyn
   await preferences.set(userKey('searches'), ['乙']);
   await migrateSharedPreferences(['searches', 'missing']);
   await migrateSharedPreferences(['searches']);
-  expect([preferences.getStringList('searches 7'), preferences.has('searches')]).toEqual([['乙', '甲'], false]);
+  expect([preferences.getStringList('searches 7'), preferences.has('searches')]).toEqual([
+    ['乙', '甲'],
+    false,
+  ]);
 });
 
 test('saves settings, restores defaults, and warns if one lasts for this visit only', async () => {
@@ -54,7 +58,11 @@ test('saves settings, restores defaults, and warns if one lasts for this visit o
     ['size', undefined],
     ['color', 'red'],
   ]);
-  expect([preferences.has('size'), preferences.getString('color'), warning.mock.calls]).toEqual([false, 'red', []]);
+  expect([preferences.has('size'), preferences.getString('color'), warning.mock.calls]).toEqual([
+    false,
+    'red',
+    [],
+  ]);
   const store = { trySet: async () => false, remove: () => Promise.reject(new Error('full')) };
   await saveSettings([['color', 'blue']], store);
   await saveSettings([['color', undefined]], store);
@@ -63,7 +71,10 @@ test('saves settings, restores defaults, and warns if one lasts for this visit o
 
 test('frees space by deleting first what was cached on demand, then the application', async () => {
   const names = new Set(['used', 'version 1', 'version 2']);
-  vi.stubGlobal('caches', { keys: async () => [...names], delete: async (name: string) => names.delete(name) });
+  vi.stubGlobal('caches', {
+    keys: async () => [...names],
+    delete: async (name: string) => names.delete(name),
+  });
   const steps = [];
   for (let step = 0; step < 3; step++) steps.push([await evictCaches(), ...names]);
   expect(steps).toEqual([[true, 'version 1', 'version 2'], [true], [false]]);

@@ -20,7 +20,10 @@ async function listOf(texts: string[]) {
 test('keeps unreadable records in place while others are changed, moved and deleted', async () => {
   const [anna, berta, clara] = ['安', '贝', '卡'].map((name, i) => textOf(`${i}`, name));
   const { list, stored } = await listOf(['{', anna, '{"id":5}', berta, 'null', clara]);
-  expect([list.entries.map(({ name }) => name), list.unreadableCount]).toEqual([['安', '贝', '卡'], 3]);
+  expect([list.entries.map(({ name }) => name), list.unreadableCount]).toEqual([
+    ['安', '贝', '卡'],
+    3,
+  ]);
   const renamed = textOf('2', '卡卡');
   const change = ([first, , last]: typeof list.entries) => [{ ...last, name: '卡卡' }, first];
   expect(await list.update(change)).toBe(true);
@@ -40,11 +43,18 @@ test('reports a change that the device did not store, and why, until the next on
   const { write } = storage;
   const clear = () => list.update(() => []);
   for (const [error, text] of [
-    [new DOMException('', 'QuotaExceededError'), '设备存储空间已满，更改未能保存，请清理空间后重试'],
+    [
+      new DOMException('', 'QuotaExceededError'),
+      '设备存储空间已满，更改未能保存，请清理空间后重试',
+    ],
     [new Error('busy'), '删除失败'],
   ] as const) {
     storage.write = () => Promise.reject(error);
-    expect([await clear(), list.errorText('删除失败'), list.entries.length]).toEqual([false, text, 1]);
+    expect([await clear(), list.errorText('删除失败'), list.entries.length]).toEqual([
+      false,
+      text,
+      1,
+    ]);
   }
   storage.write = write;
   expect([await clear(), list.entries]).toEqual([true, []]);

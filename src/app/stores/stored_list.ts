@@ -18,8 +18,8 @@ interface Snapshot<T> {
 }
 
 /**
- * Records stored as texts under a preference key, which may depend on the signed-in user. Views that read `entries`
- * follow all changes, also of other tabs.
+ * Records stored as texts under a preference key, which may depend on the signed-in user. Views
+ * that read `entries` follow all changes, also of other tabs.
  */
 export class StoredList<T extends { id: string }> {
   private last: Snapshot<T> = { texts: [], slots: [], entries: [] };
@@ -42,12 +42,13 @@ export class StoredList<T extends { id: string }> {
 
   /** Number of corrupt texts. They are kept, but can't be shown. */
   get unreadableCount(): number {
-    return this.parse(this.store.getStringList(this.key) ?? []).slots.filter(({ entry }) => !entry).length;
+    return this.parse(this.store.getStringList(this.key) ?? []).slots.filter(({ entry }) => !entry)
+      .length;
   }
 
   /**
-   * Replaces the readable entries atomically, without interference from other saves or tabs. Corrupt texts stay in
-   * place. Resolves to false if the device didn't store the change.
+   * Replaces the readable entries atomically, without interference from other saves or tabs.
+   * Corrupt texts stay in place. Resolves to false if the device didn't store the change.
    */
   async update(next: (entries: T[]) => T[]): Promise<boolean> {
     this.failure = undefined;
@@ -61,7 +62,10 @@ export class StoredList<T extends { id: string }> {
     }
   }
 
-  /** Changes the entries in a transaction that changes other values, too. Returns the texts that are stored then. */
+  /**
+   * Changes the entries in a transaction that changes other values, too. Returns the texts that are
+   * stored then.
+   */
   async updateIn(values: PreferenceTransaction, next: (entries: T[]) => T[]): Promise<string[]> {
     const before = this.parse(toStringList(await values.get(this.key)));
     const entries = next(before.entries);
@@ -96,7 +100,10 @@ export class StoredList<T extends { id: string }> {
     };
     return [
       ...takeCorruptTexts(''),
-      ...entries.flatMap((entry) => [textOf.get(entry) ?? this.write(entry), ...takeCorruptTexts(entry.id)]),
+      ...entries.flatMap((entry) => [
+        textOf.get(entry) ?? this.write(entry),
+        ...takeCorruptTexts(entry.id),
+      ]),
     ];
   }
 
@@ -126,7 +133,10 @@ export class StoredList<T extends { id: string }> {
   }
 }
 
-/** Gives a record another ID, the same in every tab. Corrupt storage can contain two records with one ID. */
+/**
+ * Gives a record another ID, the same in every tab. Corrupt storage can contain two records with
+ * one ID.
+ */
 function withUniqueId(text: string, usedIds: Set<string>): string {
   const json = JSON.parse(text);
   let number = 2;

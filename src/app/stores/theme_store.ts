@@ -48,7 +48,9 @@ class ThemeStore {
       () => this.dark,
       (dark) => {
         document.documentElement.dataset.theme = dark ? 'dark' : 'light';
-        document.querySelector('meta[name="theme-color"]')?.setAttribute('content', dark ? '#121212' : '#f3f4f8');
+        document
+          .querySelector('meta[name="theme-color"]')
+          ?.setAttribute('content', dark ? '#121212' : '#f3f4f8');
       },
       { fireImmediately: true },
     );

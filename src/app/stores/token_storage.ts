@@ -10,7 +10,10 @@ interface Tokens {
   refreshToken: string;
 }
 
-/** The only place that reads and writes the two tokens of a session. They must never appear in a log or a URL. */
+/**
+ * The only place that reads and writes the two tokens of a session. They must never appear in a log
+ * or a URL.
+ */
 export const TokenStorage = {
   get accessToken() {
     return preferences.getString(ACCESS) || undefined;
@@ -21,10 +24,16 @@ export const TokenStorage = {
   async saveAccessToken(token: string) {
     await preferences.trySet(ACCESS, token);
   },
-  /** Stores the refresh token first: it alone can continue the session if the page closes in between. */
+  /**
+   * Stores the refresh token first: it alone can continue the session if the page closes in
+   * between.
+   */
   async saveTokens(accessToken: string, refreshToken: string) {
     await runInAction(() =>
-      Promise.all([preferences.trySet(REFRESH, refreshToken), preferences.trySet(ACCESS, accessToken)]),
+      Promise.all([
+        preferences.trySet(REFRESH, refreshToken),
+        preferences.trySet(ACCESS, accessToken),
+      ]),
     );
   },
   async reload() {

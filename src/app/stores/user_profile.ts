@@ -60,7 +60,9 @@ const fields: [keyof UserProfile, Reader, string, ...string[]][] = [
 export const UserProfile = {
   fromJson(value: unknown): UserProfile {
     const json = requireObject(value);
-    const found = fields.map(([field, read, ...keys]) => [field, findField(json, keys, read)] as const);
+    const found = fields.map(
+      ([field, read, ...keys]) => [field, findField(json, keys, read)] as const,
+    );
     const present = Object.fromEntries(found.filter(([, value]) => value !== undefined));
     return { ...present, userId: String(json.id ?? json.user_id ?? '') };
   },

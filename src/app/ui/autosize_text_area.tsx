@@ -3,7 +3,9 @@ import styles from './autosize_text_area.module.css';
 
 type Props = ComponentProps<'textarea'> & { value: string };
 
-/** A text area as high as its text, in every browser: a hidden copy of the text defines the height. */
+/**
+ * A text area as high as its text, in every browser: a hidden copy of the text defines the height.
+ */
 export function AutosizeTextArea({ className, ...field }: Props) {
   return (
     <div className={`${styles.place} ${className}`} data-text={field.value}>

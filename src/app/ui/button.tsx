@@ -3,7 +3,9 @@ import styles from './button.module.css';
 import { Icon, type IconName } from './icon';
 
 interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  /** "primary" for the main action, "quiet" for those beside it, "danger" for what can't be undone. */
+  /**
+   * "primary" for the main action, "quiet" for those beside it, "danger" for what can't be undone.
+   */
   variant?: 'primary' | 'quiet' | 'danger' | 'text';
   icon?: IconName;
   /** Shows that the action is pending, and ignores further taps. */
@@ -14,8 +16,8 @@ interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
 const preventClick = (event: MouseEvent) => event.preventDefault();
 
 /**
- * Disables a button without the `disabled` attribute, which would drop the focus and cost keyboard and screen reader
- * users their place.
+ * Disables a button without the `disabled` attribute, which would drop the focus and cost keyboard
+ * and screen reader users their place.
  */
 export const focusableWhenDisabled = (
   isDisabled: boolean | undefined,
@@ -58,7 +60,15 @@ interface IconButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   size?: number;
 }
 
-export function IconButton({ icon, label, size = 24, className, disabled, onClick, ...rest }: IconButtonProps) {
+export function IconButton({
+  icon,
+  label,
+  size = 24,
+  className,
+  disabled,
+  onClick,
+  ...rest
+}: IconButtonProps) {
   return (
     <button
       type="button"

@@ -14,7 +14,10 @@ interface CardProps {
 
 export function Card({ title, actions, flush, className, children }: CardProps) {
   return (
-    <section className={[styles.card, className].filter(Boolean).join(' ')} data-flush={flush || undefined}>
+    <section
+      className={[styles.card, className].filter(Boolean).join(' ')}
+      data-flush={flush || undefined}
+    >
       {(title || actions) && (
         <header className={styles.head}>
           <h2>{title}</h2>
@@ -55,7 +58,10 @@ interface RowProps {
   /** At the right end of the row. */
   value?: ReactNode;
   onClick?: () => void;
-  /** In a list of options, whether this one is selected. Null in a list of actions, which have no arrow either. */
+  /**
+   * In a list of options, whether this one is selected. Null in a list of actions, which have no
+   * arrow either.
+   */
   selected?: boolean | null;
   danger?: boolean;
 }
@@ -71,7 +77,9 @@ export function Row({ icon, label, hint, value, onClick, selected, danger }: Row
       </span>
       {value !== undefined && <span className={styles.value}>{value}</span>}
       {selected && <Icon name="check" size={20} style={{ color: 'var(--link)' }} />}
-      {onClick && selected === undefined && <Icon name="forward" size={16} style={{ color: 'var(--gray)' }} />}
+      {onClick && selected === undefined && (
+        <Icon name="forward" size={16} style={{ color: 'var(--gray)' }} />
+      )}
     </>
   );
   return onClick ? (

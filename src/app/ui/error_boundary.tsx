@@ -26,7 +26,10 @@ interface PageBoundaryProps {
   children: ReactNode;
 }
 
-/** For a whole page. Mostly its code couldn't be loaded, because the device is offline or the server has a newer version. */
+/**
+ * For a whole page. Mostly its code couldn't be loaded, because the device is offline or the server
+ * has a newer version.
+ */
 export function PageBoundary({ onBack, children }: PageBoundaryProps) {
   const action = (
     <>
@@ -36,6 +39,8 @@ export function PageBoundary({ onBack, children }: PageBoundaryProps) {
       {onBack && <Button onClick={onBack}>返回</Button>}
     </>
   );
-  const failure = <EmptyState icon="warning" title="页面加载失败" text="请检查网络连接后重试" action={action} />;
+  const failure = (
+    <EmptyState icon="warning" title="页面加载失败" text="请检查网络连接后重试" action={action} />
+  );
   return <ErrorBoundary fallback={() => failure}>{children}</ErrorBoundary>;
 }

@@ -1,4 +1,10 @@
-import { type InputHTMLAttributes, type ReactNode, type TextareaHTMLAttributes, useId, useState } from 'react';
+import {
+  type InputHTMLAttributes,
+  type ReactNode,
+  type TextareaHTMLAttributes,
+  useId,
+  useState,
+} from 'react';
 import { IconButton } from './button';
 import styles from './field.module.css';
 import { Icon, type IconName } from './icon';
@@ -18,7 +24,16 @@ interface FieldProps {
 
 type TextFieldProps = FieldProps & Omit<InputHTMLAttributes<HTMLInputElement>, keyof FieldProps>;
 
-export function TextField({ label, error, hint, icon, after, value, onChange, ...input }: TextFieldProps) {
+export function TextField({
+  label,
+  error,
+  hint,
+  icon,
+  after,
+  value,
+  onChange,
+  ...input
+}: TextFieldProps) {
   const id = useId();
   return (
     <FieldFrame id={id} label={label} error={error} hint={hint}>
@@ -98,7 +113,15 @@ interface PickerFieldProps {
 }
 
 /** A button that looks like a field and opens a picker. */
-export function PickerField({ label, name = label, icon, value, placeholder, hint, onClick }: PickerFieldProps) {
+export function PickerField({
+  label,
+  name = label,
+  icon,
+  value,
+  placeholder,
+  hint,
+  onClick,
+}: PickerFieldProps) {
   return (
     <div className={styles.field}>
       {label && (
@@ -131,8 +154,14 @@ interface SearchFieldProps {
   autoFocus?: boolean;
 }
 
-export function SearchField({ value, onChange, placeholder = '搜索', autoFocus }: SearchFieldProps) {
-  const [composedText, setComposedText] = useState<string>(); // content of the field during an IME composition
+export function SearchField({
+  value,
+  onChange,
+  placeholder = '搜索',
+  autoFocus,
+}: SearchFieldProps) {
+  // Content of the field during an IME composition.
+  const [composedText, setComposedText] = useState<string>();
   return (
     <TextField
       type="search"
@@ -147,7 +176,9 @@ export function SearchField({ value, onChange, placeholder = '搜索', autoFocus
       placeholder={placeholder}
       aria-label={placeholder}
       autoFocus={autoFocus}
-      after={value && <IconButton icon="close" label="清空" size={18} onClick={() => onChange('')} />}
+      after={
+        value && <IconButton icon="close" label="清空" size={18} onClick={() => onChange('')} />
+      }
     />
   );
 }

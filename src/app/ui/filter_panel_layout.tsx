@@ -15,7 +15,15 @@ interface PanelLayoutProps {
 }
 
 /** A list for a wide window, with a panel beside it that filters it. */
-export function FilterPanelLayout({ icon, title, panelActions, panel, tools, count, children }: PanelLayoutProps) {
+export function FilterPanelLayout({
+  icon,
+  title,
+  panelActions,
+  panel,
+  tools,
+  count,
+  children,
+}: PanelLayoutProps) {
   return (
     <div className={styles.layout}>
       <aside className={styles.panel}>

@@ -4,11 +4,13 @@ import { hasKeyboard } from '../platform/has_keyboard';
 export const PAGE_SELECTOR = 'section[tabindex="-1"], [role="dialog"]';
 
 /** Covered pages and those of other sections are inert. */
-const FOCUSABLE = ':is(a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]):not([inert] *)';
+const FOCUSABLE =
+  ':is(a[href], button:not(:disabled), input, select, textarea, [tabindex="0"]):not([inert] *)';
 
 /**
- * Remembers an element that may be removed. The returned function finds it, or else the next element on its page, or
- * else the previous one. Skips other text fields where focusing one would open a phone's keyboard.
+ * Remembers an element that may be removed. The returned function finds it, or else the next
+ * element on its page, or else the previous one. Skips other text fields where focusing one would
+ * open a phone's keyboard.
  */
 export function focusFallbackOf(element: HTMLElement | null): () => HTMLElement | undefined {
   const page = element?.closest(PAGE_SELECTOR) ?? document;

@@ -6,8 +6,8 @@ const dots = (...centers: [x: number, y: number][]) => ({
 });
 
 /**
- * Icons on a 24 by 24 grid, with lines of one width. A string is the path of the lines, an entry with `fill` is a
- * filled shape.
+ * Icons on a 24 by 24 grid, with lines of one width. A string is the path of the lines, an entry
+ * with `fill` is a filled shape.
  */
 const ICONS = {
   add: 'M12 5v14M5 12h14',
@@ -18,7 +18,8 @@ const ICONS = {
   back: 'M15 5l-7 7 7 7',
   bold: 'M7.500 5h5.300a3.400 3.400 0 0 1 0 6.800H7.500zM7.500 11.800h6.200a3.600 3.600 0 0 1 0 7.200H7.500z',
   book: 'M12 6.5C10 5 7 4.500 4 5v13c3-.5 6 0 8 1.500 2-1.500 5-2 8-1.500V5c-3-.5-6 0-8 1.500zM12 6.500v13',
-  calendar: 'M5 6h14a1 1 0 0 1 1 1v12a1 1 0 0 1-1 1H5a1 1 0 0 1-1-1V7a1 1 0 0 1 1-1zM4 10.500h16M8 3.500V7M16 3.500V7',
+  calendar:
+    'M5 6h14a1 1 0 0 1 1 1v12a1 1 0 0 1-1 1H5a1 1 0 0 1-1-1V7a1 1 0 0 1 1-1zM4 10.500h16M8 3.500V7M16 3.500V7',
   chart: 'M4 4h16v16H4zM9.300 4v16M14.700 4v16M4 9.300h16M4 14.700h16',
   chat: 'M4 5h16v11h-8l-5 4v-4H4zM8.500 10.500h.01M12 10.500h.01M15.500 10.500h.01',
   check: 'M5 12.500l4.500 4.500L19 7.500',
@@ -45,7 +46,8 @@ const ICONS = {
   gender: 'M10 17a5 5 0 1 0 0-10 5 5 0 0 0 0 10zM13.700 8.300L19 4M15 4h4v4M10 17v4M7.500 19h5',
   grip: dots([9, 6.5], [15, 6.5], [9, 12], [15, 12], [9, 17.5], [15, 17.5]),
   hash: 'M9.800 4L7.800 20M16.200 4l-2 16M4.500 9h15.500M4 15h15.500',
-  heart: 'M12 19.500S4 15 4 9.300A4.200 4.200 0 0 1 12 7.500a4.200 4.200 0 0 1 8 1.800C20 15 12 19.500 12 19.500z',
+  heart:
+    'M12 19.500S4 15 4 9.300A4.200 4.200 0 0 1 12 7.500a4.200 4.200 0 0 1 8 1.800C20 15 12 19.500 12 19.500z',
   horse:
     'M18 20c.8-7-.8-12.500-6-14.500L11 3.200 9.300 6 4.800 11.600c-.6 1 .5 2.500 1.700 2l3.300-1.300c1 .3 1.900 0 2.700-.9.2 3-3.700 4.300-3.700 8.600zM10.200 9h.01',
   image: 'M4 5h16v14H4zM4 16l5-5 4 4 2.500-2.500L20 17M15.500 9.500h.01',
@@ -63,7 +65,8 @@ const ICONS = {
   mail: 'M3.500 6h17v12.500h-17zM4 6.500l8 6.500 8-6.500',
   minus: 'M5 12h14',
   more: dots([5.5, 12], [12, 12], [18.5, 12]),
-  mountain: 'M2.500 19L9.500 6.500l3.700 6.600 2-3.100 6.300 9zM7.300 10.500l2.200 1.600 2.200-1.600',
+  mountain:
+    'M2.500 19L9.500 6.500l3.700 6.600 2-3.100 6.300 9zM7.300 10.500l2.200 1.600 2.200-1.600',
   music:
     'M9 17.500V6l10-2v11.500M9 17.500a2.500 2.500 0 1 1-5 0 2.500 2.500 0 0 1 5 0zM19 15.500a2.500 2.500 0 1 1-5 0 2.500 2.500 0 0 1 5 0z',
   note: 'M6 4h12v16H6zM9 8.500h6M9 12h6M9 15.500h3.500',
@@ -138,7 +141,11 @@ export function Icon({ name, size = 24, label, style }: IconProps) {
       aria-hidden={label ? undefined : true}
       style={style}
     >
-      {typeof shape === 'string' ? <path d={shape} /> : <path d={shape.fill} fill="currentColor" stroke="none" />}
+      {typeof shape === 'string' ? (
+        <path d={shape} />
+      ) : (
+        <path d={shape.fill} fill="currentColor" stroke="none" />
+      )}
     </svg>
   );
 }

@@ -10,7 +10,9 @@ export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const element = strip.current!;
     const life = new Lifetime();
-    life.listen<WheelEvent>(element, 'wheel', (event) => scrollByWheel(element, event), { passive: false });
+    life.listen<WheelEvent>(element, 'wheel', (event) => scrollByWheel(element, event), {
+      passive: false,
+    });
     life.listen<PointerEvent>(element, 'pointerdown', (event) => {
       if (event.pointerType === 'mouse' && event.button === 0) dragStrip(element, event);
     });
@@ -22,7 +24,8 @@ export function useMouseScroll(strip: RefObject<HTMLElement | null>) {
 function scrollByWheel(element: HTMLElement, event: WheelEvent) {
   if (event.ctrlKey || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
   const before = element.scrollLeft;
-  element.scrollLeft += event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT_PX : 1);
+  element.scrollLeft +=
+    event.deltaY * (event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_HEIGHT_PX : 1);
   if (element.scrollLeft !== before) event.preventDefault();
 }
 

@@ -55,7 +55,8 @@ export function Pager({ shown, onPageChange, swipeable, children }: PagerProps) 
   const onScroll = () => {
     clearTimeout(scrollEndTimer.current);
     if (isUserScroll.current) return onUserScroll();
-    // Browsers also scroll by themselves, as to a search result or the focus, and could end on a page that isn't rendered.
+    // Browsers also scroll by themselves, as to a search result or the focus, and could end on a
+    // page that isn't rendered.
     scrollEndTimer.current = setTimeout(() => {
       if (!isUserScroll.current) scrollToPage('instant');
     }, SCROLL_END_DELAY_MS);

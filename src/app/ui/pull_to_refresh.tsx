@@ -9,14 +9,20 @@ interface TaiJiRefreshViewProps {
 
 const MAX_PULL = 1.5;
 
-/** A list that reloads when the user pulls it down. The TaiJi icon opens with the pull and rotates while loading. */
+/**
+ * A list that reloads when the user pulls it down. The TaiJi icon opens with the pull and rotates
+ * while loading.
+ */
 export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps) {
   const list = useRef<HTMLDivElement>(null);
   const startY = useRef<number>(undefined);
   const [pull, setPull] = useState(0); // 1 is the distance at which releasing starts the refresh
   const [loading, setLoading] = useState(false);
 
-  /** A touch that begins further down the list starts to pull when it has scrolled the list to its top. */
+  /**
+   * A touch that begins further down the list starts to pull when it has scrolled the list to its
+   * top.
+   */
   const startAtTop = (event: TouchEvent) => {
     if (list.current!.scrollTop <= 0 && !loading) startY.current ??= event.touches[0].clientY;
   };
@@ -34,7 +40,8 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
   };
   const release = async (event: TouchEvent) => {
     if (startY.current === undefined) return;
-    const isFarEnough = pullTo(event.changedTouches[0]) >= 1; // a busy phone may not have shown the last moves yet
+    // A busy phone may not have shown the last moves yet.
+    const isFarEnough = pullTo(event.changedTouches[0]) >= 1;
     startY.current = undefined;
     if (!isFarEnough) return setPull(0);
     setPull(1);

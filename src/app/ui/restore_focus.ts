@@ -3,9 +3,9 @@ import { focusFallbackOf, PAGE_SELECTOR } from './focus_fallback';
 const SEARCH_SELECTOR = 'input[type="search"]';
 
 /**
- * Moves the focus to a neighbor when the focused element is removed, as by a row's delete button. Otherwise, keyboard
- * and screen reader users would be back at the top of the page. A search continues in the field that replaces its own,
- * as when a phone is rotated.
+ * Moves the focus to a neighbor when the focused element is removed, as by a row's delete button.
+ * Otherwise, keyboard and screen reader users would be back at the top of the page. A search
+ * continues in the field that replaces its own, as when a phone is rotated.
  */
 export function restoreFocusOnRemoval() {
   addEventListener('mousedown', ({ target }) => makeFocusable(target as Element), true);
@@ -26,8 +26,9 @@ export function restoreFocusOnRemoval() {
 }
 
 /**
- * Safari only focuses a pressed button that has a `tabindex`. Without the focus, a dialog wouldn't know where it was
- * opened, and would close onto the first button of the page: 返回, which the next key would press.
+ * Safari only focuses a pressed button that has a `tabindex`. Without the focus, a dialog wouldn't
+ * know where it was opened, and would close onto the first button of the page: 返回, which the next
+ * key would press.
  */
 function makeFocusable(pressed: Element) {
   const button = pressed.closest<HTMLElement>('button, a[href]');

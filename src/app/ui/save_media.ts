@@ -1,7 +1,10 @@
 import { localMedia } from '../stores/local_media';
 import { ToastService } from './toast';
 
-/** Stores an image or recording on the device, and returns its local URL. Warns the user if it, mostly for lack of space, lasts for this visit only. */
+/**
+ * Stores an image or recording on the device, and returns its local URL. Warns the user if it,
+ * mostly for lack of space, lasts for this visit only.
+ */
 export async function saveMedia(file: Blob): Promise<string> {
   const localUrl = await localMedia.add(file);
   warnIfNotPersisted(localUrl);
@@ -16,5 +19,7 @@ export function saveMediaWhenReady(file: Promise<Blob>): string {
 }
 
 function warnIfNotPersisted(localUrl: string) {
-  if (localMedia.isInMemoryOnly(localUrl)) ToastService.warning('设备存储空间已满，关闭页面后此文件不会保留');
+  if (localMedia.isInMemoryOnly(localUrl)) {
+    ToastService.warning('设备存储空间已满，关闭页面后此文件不会保留');
+  }
 }

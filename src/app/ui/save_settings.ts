@@ -4,8 +4,8 @@ import { type PreferenceStore, preferences } from '../stores/preferences';
 import { ToastService } from './toast';
 
 /**
- * Changes any number of settings at once; undefined restores the default. Warns the user if the device, mostly for lack
- * of space, keeps them for this visit only.
+ * Changes any number of settings at once; undefined restores the default. Warns the user if the
+ * device, mostly for lack of space, keeps them for this visit only.
  */
 export async function saveSettings(
   changes: readonly (readonly [key: string, value: PreferenceValue | undefined])[],
@@ -17,7 +17,11 @@ export async function saveSettings(
       () => false,
     );
   const persisted = await runInAction(() =>
-    Promise.all(changes.map(([key, value]) => (value === undefined ? restore(key) : store.trySet(key, value)))),
+    Promise.all(
+      changes.map(([key, value]) =>
+        value === undefined ? restore(key) : store.trySet(key, value),
+      ),
+    ),
   );
   if (!persisted.every(Boolean)) ToastService.warning('设备存储空间已满，关闭页面后此设置不会保留');
 }

@@ -8,10 +8,13 @@ interface ListBounds {
 }
 
 /**
- * Measures a list, and again whenever its width or `dependency` changes. Pass a value that is new in each render of the
- * page, since content above the list may have moved it.
+ * Measures a list, and again whenever its width or `dependency` changes. Pass a value that is new
+ * in each render of the page, since content above the list may have moved it.
  */
-export function useListBounds(list: RefObject<HTMLElement | null>, dependency: unknown): ListBounds {
+export function useListBounds(
+  list: RefObject<HTMLElement | null>,
+  dependency: unknown,
+): ListBounds {
   const [bounds, setBounds] = useState<ListBounds>({ scroller: null, top: 0, width: 0 });
   const measure = useCallback(() => {
     const now = boundsOf(list.current!);
@@ -31,7 +34,8 @@ export function useListBounds(list: RefObject<HTMLElement | null>, dependency: u
 
 function boundsOf(list: HTMLElement): ListBounds {
   const scroller = scrollParentOf(list);
-  const top = list.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  const top =
+    list.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
   return { scroller, top, width: list.clientWidth };
 }
 
@@ -40,13 +44,15 @@ const isSameBounds = (a: ListBounds, b: ListBounds) =>
 
 export function scrollParentOf(element: HTMLElement): HTMLElement {
   let parent = element.parentElement!;
-  while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
+  while (parent.parentElement && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) {
+    parent = parent.parentElement;
+  }
   return parent;
 }
 
 /**
- * Scrolls to the top. A busy browser fires the scroll event late, and a long list that measures new rows meanwhile
- * would scroll back to where it was, so the event is dispatched early.
+ * Scrolls to the top. A busy browser fires the scroll event late, and a long list that measures new
+ * rows meanwhile would scroll back to where it was, so the event is dispatched early.
  */
 export function scrollToTop(scroller: Element) {
   scroller.scrollTo(0, 0);

@@ -2,8 +2,8 @@ import { preferences } from '../stores/preferences';
 import { ToastService } from './toast';
 
 /**
- * Reports that something was saved on this device. If the browser persists nothing, the toast warns of it, and the
- * browser asks before it closes the tab.
+ * Reports that something was saved on this device. If the browser persists nothing, the toast warns
+ * of it, and the browser asks before it closes the tab.
  */
 export function showSavedLocallyToast(message: string) {
   if (preferences.isPersistent) return ToastService.success(message);

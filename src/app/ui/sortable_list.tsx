@@ -14,8 +14,16 @@ interface SortableListProps {
   actions?: (name: string) => ReactNode;
 }
 
-/** Rows that the user can reorder by touch, by mouse or with the arrow keys. The other rows make room. */
-export function SortableList({ names, labelOf = (name) => name, onReorder, actions }: SortableListProps) {
+/**
+ * Rows that the user can reorder by touch, by mouse or with the arrow keys. The other rows make
+ * room.
+ */
+export function SortableList({
+  names,
+  labelOf = (name) => name,
+  onReorder,
+  actions,
+}: SortableListProps) {
   const list = useRef<HTMLUListElement>(null);
   const move = (row: number, by: number) => {
     const target = Math.min(Math.max(row + by, 0), names.length - 1);

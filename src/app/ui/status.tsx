@@ -37,10 +37,22 @@ export function EmptyState({ icon = 'folder', title, text, action }: EmptyStateP
 
 /** Reports above a list how many of its stored entries are corrupt. */
 export const UnreadableEntriesNotice = ({ count }: { count: number }) =>
-  count > 0 && <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>;
+  count > 0 && (
+    <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>
+  );
 
-/** Reports that loading failed and offers a retry. Also retries when the network or the user is back. */
+/**
+ * Reports that loading failed and offers a retry. Also retries when the network or the user is
+ * back.
+ */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
   useRetryOnReturn(onRetry);
-  return <EmptyState icon="warning" title="加载失败" text={text} action={<Button onClick={onRetry}>重试</Button>} />;
+  return (
+    <EmptyState
+      icon="warning"
+      title="加载失败"
+      text={text}
+      action={<Button onClick={onRetry}>重试</Button>}
+    />
+  );
 }

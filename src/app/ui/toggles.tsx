@@ -55,10 +55,17 @@ export function ToggleGroup<T extends string>({
   onChange,
   variant = 'segments',
 }: ToggleGroupProps<T>) {
-  const items = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const items = options.map((option) =>
+    typeof option === 'string' ? { value: option, label: option } : option,
+  );
   return (
     // biome-ignore lint/a11y/useSemanticElements: buttons, not form fields
-    <div className={styles[variant]} role="group" aria-label={label} onKeyDown={moveFocusByArrowKey}>
+    <div
+      className={styles[variant]}
+      role="group"
+      aria-label={label}
+      onKeyDown={moveFocusByArrowKey}
+    >
       {items.map((option) => (
         <button
           key={option.value}

@@ -22,7 +22,11 @@ test('offers the action of a toast until it is over, replaced, dismissed or its 
   expect(isOffering()).toBe(false);
 
   const life = new Lifetime();
-  const endings = [() => ToastService.success('已保存'), ToastService.dismissAction, () => life.end()];
+  const endings = [
+    () => ToastService.success('已保存'),
+    ToastService.dismissAction,
+    () => life.end(),
+  ];
   for (const end of endings) {
     isOffering = offer(life);
     end();
@@ -37,7 +41,12 @@ test('offers the action of a toast until it is over, replaced, dismissed or its 
 
 test('truncates by characters, without cutting an emoji in half', () => {
   expect(firstCharacters('甲😀乙', 2)).toBe('甲😀');
-  const texts = [truncate('甲😀', 2), truncate('甲😀乙', 2), truncate('甲乙丙丁', 3, 1), truncate('长'.repeat(31))];
+  const texts = [
+    truncate('甲😀', 2),
+    truncate('甲😀乙', 2),
+    truncate('甲乙丙丁', 3, 1),
+    truncate('长'.repeat(31)),
+  ];
   expect(texts).toEqual(['甲😀', '甲😀...', '甲...', `${'长'.repeat(30)}...`]);
 });
 
@@ -64,10 +73,19 @@ test('moves from tab to tab by the arrow keys, around both ends', () => {
   const buttons = ['first', 'second', 'third'].map((name) => ({ name, focus: () => {} }));
   const press = (key: string, target: number) => {
     const event = { key, preventDefault: () => {}, target: buttons[target] };
-    const found = moveFocusByArrowKey({ ...event, currentTarget: { querySelectorAll: () => buttons } } as never);
+    const found = moveFocusByArrowKey({
+      ...event,
+      currentTarget: { querySelectorAll: () => buttons },
+    } as never);
     return (found as { name?: string } | undefined)?.name;
   };
-  const moves = [press('ArrowRight', 0), press('ArrowRight', 2), press('ArrowLeft', 0), press('Enter', 0)];
+  const moves = [
+    press('ArrowRight', 0),
+    press('ArrowRight', 2),
+    press('ArrowLeft', 0),
+    press('Enter', 0),
+  ];
   expect(moves).toEqual(['second', 'first', 'third', undefined]);
-  expect([true, false].map((isShown) => tabProps(isShown).tabIndex)).toEqual([0, -1]); // a single tab stop
+  // A single tab stop.
+  expect([true, false].map((isShown) => tabProps(isShown).tabIndex)).toEqual([0, -1]);
 });

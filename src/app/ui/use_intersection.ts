@@ -4,8 +4,15 @@ import { scrollParentOf } from './scroll_parent';
 /** Distance from the window's edge that still counts as in view. */
 const ROOT_MARGIN_PX = 800;
 
-/** Calls `callback` when the target comes into view, and again whenever `dependency` changes while it stays there. */
-export function useIntersection(target: RefObject<HTMLElement | null>, callback: () => void, dependency: unknown) {
+/**
+ * Calls `callback` when the target comes into view, and again whenever `dependency` changes while
+ * it stays there.
+ */
+export function useIntersection(
+  target: RefObject<HTMLElement | null>,
+  callback: () => void,
+  dependency: unknown,
+) {
   const onIntersect = useEffectEvent(callback);
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a change, the target may still be in view
   useEffect(() => {

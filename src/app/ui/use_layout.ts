@@ -16,8 +16,12 @@ export function useLayout(): Layout {
   return useSyncExternalStore(subscribeToWindow, currentLayout);
 }
 
-/** Returns the window's width, which changes when a tablet is rotated, but not when the browser's bars come and go. */
-export const useWindowWidth = () => useSyncExternalStore(subscribeToWindow, () => window.innerWidth);
+/**
+ * Returns the window's width, which changes when a tablet is rotated, but not when the browser's
+ * bars come and go.
+ */
+export const useWindowWidth = () =>
+  useSyncExternalStore(subscribeToWindow, () => window.innerWidth);
 
 function subscribeToWindow(onChange: () => void) {
   window.addEventListener('resize', onChange);

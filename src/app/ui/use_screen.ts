@@ -8,7 +8,9 @@ export interface ScreenState {
   life?: Lifetime;
 }
 
-/** Provides a screen's state: created once, started when shown, and released when the screen closes. */
+/**
+ * Provides a screen's state: created once, started when shown, and released when the screen closes.
+ */
 export function useScreen<S extends ScreenState>(create: () => S): S {
   const [state] = useState(create);
   useEffect(() => {

@@ -18,10 +18,14 @@ interface DraggedRow {
 }
 
 /**
- * Lets the user drag the rows of a list, all of one height: at once by mouse or by a button marked `data-grip`, by
- * touch after a long press. `onDrop` gets the row and how many places it moves down, or up if negative.
+ * Lets the user drag the rows of a list, all of one height: at once by mouse or by a button marked
+ * `data-grip`, by touch after a long press. `onDrop` gets the row and how many places it moves
+ * down, or up if negative.
  */
-export function useSortableRows(list: RefObject<HTMLElement | null>, onDrop: (row: number, by: number) => void) {
+export function useSortableRows(
+  list: RefObject<HTMLElement | null>,
+  onDrop: (row: number, by: number) => void,
+) {
   const [dragged, setDragged] = useState<DraggedRow>();
   const isDragging = useRef(false);
 
@@ -61,7 +65,10 @@ export function useSortableRows(list: RefObject<HTMLElement | null>, onDrop: (ro
     };
     const move = (event: globalThis.PointerEvent) => {
       y = event.clientY;
-      if (!isDragging.current && Math.hypot(event.clientX - press.clientX, y - press.clientY) > MOVE_TOLERANCE_PX) {
+      if (
+        !isDragging.current &&
+        Math.hypot(event.clientX - press.clientX, y - press.clientY) > MOVE_TOLERANCE_PX
+      ) {
         finish();
       }
     };

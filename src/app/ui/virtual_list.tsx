@@ -16,20 +16,29 @@ interface VirtualListProps<T> {
   children: (item: T) => ReactNode;
 }
 
-/** A list of thousands of items that only renders the visible ones. It scrolls with the page or panel that contains it. */
+/**
+ * A list of thousands of items that only renders the visible ones. It scrolls with the page or
+ * panel that contains it.
+ */
 export function VirtualList<T>(props: VirtualListProps<T>) {
   const { items, keyOf, itemHeight, gap = 0, columnWidth, query, children } = props;
   const list = useRef<HTMLDivElement>(null);
   const bounds = useListBounds(list, children);
-  const columns = columnWidth ? Math.max(1, Math.floor((bounds.width + gap) / (columnWidth + gap))) : 1;
+  const columns = columnWidth
+    ? Math.max(1, Math.floor((bounds.width + gap) / (columnWidth + gap)))
+    : 1;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new search scrolls the list
   useLayoutEffect(() => {
     bounds.scroller?.scrollTo(0, 0);
   }, [query]);
 
-  // Stays the same function until the items change: with a new one, the virtualizer measures thousands of rows again.
-  const keyOfRow = useCallback((row: number) => `${columns} ${keyOf(items[row * columns])}`, [columns, items, keyOf]);
+  // Stays the same function until the items change: with a new one, the virtualizer measures
+  // thousands of rows again.
+  const keyOfRow = useCallback(
+    (row: number) => `${columns} ${keyOf(items[row * columns])}`,
+    [columns, items, keyOf],
+  );
   const virtual = useVirtualizer({
     count: Math.ceil(items.length / columns),
     getScrollElement: () => bounds.scroller,

@@ -42,7 +42,10 @@ export function activitiesOfHour(time: LocalDateTime) {
   return activitiesAt(HourActivityTable[hourPillar.branch.index], dayPillar);
 }
 
-/** Returns the luck of an hour's god, or 凶 if the hour is unsuitable for everything, as in a clash with its day. */
+/**
+ * Returns the luck of an hour's god, or 凶 if the hour is unsuitable for everything, as in a clash
+ * with its day.
+ */
 export function luckOfHour(time: LocalDateTime): Luck {
   const { dayPillar, hourPillar } = FourPillars.of(time);
   if (activitiesOfHour(time).unlucky.includes(ALL_UNSUITABLE)) return '凶';
@@ -57,5 +60,7 @@ function activitiesAt(row: string, dayPillar: Ganzhi): Activities {
 
 /** Two hexadecimal digits per number. */
 function decodeNumbers(text: string) {
-  return Array.from({ length: text.length / 2 }, (_, place) => Number.parseInt(text.substr(place * 2, 2), 16));
+  return Array.from({ length: text.length / 2 }, (_, place) =>
+    Number.parseInt(text.substr(place * 2, 2), 16),
+  );
 }

@@ -30,7 +30,9 @@ export class AlmanacLunarDate extends CalendarValue {
       throw new RangeError(`only ${record.dayCount} days in lunar year ${year} month ${month}`);
     }
     const date = SolarDate.ofDayNumber(record.firstDayNumber + day - 1);
-    return AlmanacLunarDate.ofTime(AlmanacSolarDate.of(date.year, date.month, date.day, hour, minute, second));
+    return AlmanacLunarDate.ofTime(
+      AlmanacSolarDate.of(date.year, date.month, date.day, hour, minute, second),
+    );
   }
 
   get year() {

@@ -8,12 +8,17 @@ const MONTH_COUNT = 15;
 
 /** The lunar months and solar terms around a solar year. */
 export class AlmanacLunarYear {
-  static readonly of: (year: number) => AlmanacLunarYear = memoize((year) => new AlmanacLunarYear(year));
+  static readonly of: (year: number) => AlmanacLunarYear = memoize(
+    (year) => new AlmanacLunarYear(year),
+  );
 
   /** Fifteen months, from the one that contains the winter solstice of the previous year. */
   readonly months: readonly LunarMonth[];
 
-  /** 31 terms, from the 大雪 of the previous year to the 惊蛰 of the next one. 节 have even indexes, 中气 odd ones. */
+  /**
+   * 31 terms, from the 大雪 of the previous year to the 惊蛰 of the next one. 节 have even indexes,
+   * 中气 odd ones.
+   */
   readonly terms: readonly SolarTerm[];
 
   private constructor(readonly year: number) {

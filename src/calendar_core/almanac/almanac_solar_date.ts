@@ -1,7 +1,9 @@
 import { LocalDateTime } from '../core/local_date_time';
 import { daysInMonth } from '../core/solar_date';
 
-/** A date of the almanac is a normal date; only the messages for invalid ones are the almanac's own. */
+/**
+ * A date of the almanac is a normal date; only the messages for invalid ones are the almanac's own.
+ */
 export type AlmanacSolarDate = LocalDateTime;
 
 export const AlmanacSolarDate = {
@@ -24,9 +26,15 @@ export const AlmanacSolarDate = {
 
 function validateDate(year: number, month: number, day: number) {
   const isGapMonth = year === 1582 && month === 10;
-  if (isGapMonth && day >= 5 && day <= 14) throw new RangeError(`wrong solar year ${year} month ${month} day ${day}`);
+  if (isGapMonth && day >= 5 && day <= 14) {
+    throw new RangeError(`wrong solar year ${year} month ${month} day ${day}`);
+  }
   if (!(month >= 1 && month <= 12)) throw new RangeError(`wrong month ${month}`);
   if (!(day >= 1)) throw new RangeError(`wrong day ${day}`);
   const lastDay = isGapMonth ? 31 : daysInMonth(year, month);
-  if (day > lastDay) throw new RangeError(`only ${daysInMonth(year, month)} days in solar year ${year} month ${month}`);
+  if (day > lastDay) {
+    throw new RangeError(
+      `only ${daysInMonth(year, month)} days in solar year ${year} month ${month}`,
+    );
+  }
 }

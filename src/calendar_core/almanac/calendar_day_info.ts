@@ -23,11 +23,18 @@ export function buildCalendarDayInfo(date: SolarDate): CalendarDayInfo {
 }
 
 /** 清明 and 冬至 are labeled as terms. */
-function dayLabel(date: SolarDate, lunar: LunarDate, term?: SolarTerm): Pick<CalendarDayInfo, 'label' | 'labelKind'> {
+function dayLabel(
+  date: SolarDate,
+  lunar: LunarDate,
+  term?: SolarTerm,
+): Pick<CalendarDayInfo, 'label' | 'labelKind'> {
   const traditional = traditionalFestival(lunar) ?? newYearsEve(lunar);
   if (traditional) return { label: traditional, labelKind: 'lunar festival' };
   const modern = stateFestival(date);
   if (modern) return { label: modern, labelKind: 'solar festival' };
   if (term) return { label: term.name, labelKind: 'term' };
-  return { label: LUNAR_DAY_NAMES[lunar.day - 1], labelKind: lunar.day === 1 || lunar.day === 15 ? 'moon' : 'day' };
+  return {
+    label: LUNAR_DAY_NAMES[lunar.day - 1],
+    labelKind: lunar.day === 1 || lunar.day === 15 ? 'moon' : 'day',
+  };
 }

@@ -6,14 +6,22 @@ import { dayPillar } from '../core/pillars';
 import { SolarDate, SolarMonth } from '../core/solar_date';
 import { SolarTerm } from '../core/solar_term';
 
-// Yearly events are encoded as rules of nine characters: a marker, the kind, its values (a month or a solar term; a
-// day, a week, a stem or a branch; a weekday or days), the days to add, and the first year in three characters.
+// Yearly events are encoded as rules of nine characters: a marker, the kind, its values (a month or
+// a solar term; a day, a week, a stem or a branch; a weekday or days), the days to add, and the
+// first year in three characters.
 
 const ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTU_VWXYZabcdefghijklmnopqrstuvwxyz';
 const ZERO = ALPHABET.indexOf('_');
 
 /** The index is the code. */
-const KINDS = ['公历日期', '几月第几个星期几', '农历日期', '节气日期', '节气天干', '节气地支'] as const;
+const KINDS = [
+  '公历日期',
+  '几月第几个星期几',
+  '农历日期',
+  '节气日期',
+  '节气天干',
+  '节气地支',
+] as const;
 
 export class CalendarEvent extends CalendarValue {
   static of(data: string, label = '') {
@@ -23,7 +31,9 @@ export class CalendarEvent extends CalendarValue {
 
   /** Returns the event on the first day with a stem, from `days` after a solar term on. */
   static ofTermAndStem(term: number, days: number, stem: string) {
-    const characters = [term, indexOfName(STEMS, stem), days].map((value) => ALPHABET[value + ZERO]);
+    const characters = [term, indexOfName(STEMS, stem), days].map(
+      (value) => ALPHABET[value + ZERO],
+    );
     return CalendarEvent.of(`@4${characters.join('')}_000`);
   }
 
@@ -43,7 +53,10 @@ export class CalendarEvent extends CalendarValue {
   }
 
   get startYear() {
-    return [...this.data.slice(6)].reduce((year, digit) => year * ALPHABET.length + ALPHABET.indexOf(digit), 0);
+    return [...this.data.slice(6)].reduce(
+      (year, digit) => year * ALPHABET.length + ALPHABET.indexOf(digit),
+      0,
+    );
   }
 
   dateIn(year: number): SolarDate | undefined {
@@ -84,8 +97,8 @@ export class CalendarEvent extends CalendarValue {
   }
 
   /**
-   * If the month is too short, `fallbackDays` count from its end if positive, from the missing day if negative; 0 means
-   * none.
+   * If the month is too short, `fallbackDays` count from its end if positive, from the missing day
+   * if negative; 0 means none.
    */
   private dayOfMonth(dayCount: number, dateOf: (day: number) => SolarDate) {
     const day = this.value(3);
@@ -104,6 +117,9 @@ function weekdayOfMonth({ firstDay, dayCount }: SolarMonth, week: number, weekda
   return lastDay.addDays(7 * (week + 1) - mod(lastDay.weekday - weekday, 7));
 }
 
-/** Returns the first matching day from a date on, inclusive. The pillars match again after `count` days. */
+/**
+ * Returns the first matching day from a date on, inclusive. The pillars match again after `count`
+ * days.
+ */
 const firstDayFrom = (date: SolarDate, daysUntil: (pillar: Ganzhi) => number, count: number) =>
   date.addDays(mod(daysUntil(dayPillar(date)), count));

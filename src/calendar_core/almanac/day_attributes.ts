@@ -18,7 +18,20 @@ export interface LunarMansion {
 }
 
 const DUTY_OFFICERS = '建除满平定执破危成收开闭';
-const DAY_GODS = ['青龙', '明堂', '天刑', '朱雀', '金匮', '天德', '白虎', '玉堂', '天牢', '玄武', '司命', '勾陈'];
+const DAY_GODS = [
+  '青龙',
+  '明堂',
+  '天刑',
+  '朱雀',
+  '金匮',
+  '天德',
+  '白虎',
+  '玉堂',
+  '天牢',
+  '玄武',
+  '司命',
+  '勾陈',
+];
 const YELLOW_PATH_GODS = ['青龙', '明堂', '金匮', '天德', '玉堂', '司命'];
 
 const MANSIONS = '角亢氐房心尾箕斗牛女虚危室壁奎娄胃昴毕觜参井鬼柳星张翼轸';
@@ -45,7 +58,9 @@ const FETAL_STAYS = [
   '2外东南', '5外正南', '6外西南', '5外正西', '6外西北', '5外正北', '5房内北', '2房内中', '3房内南', '1房内西',
   '4房内东', '1房内中', '6外东北', '5外正东', '4外东南',
 ];
-const FETAL_DIRECTIONS = FETAL_STAYS.flatMap((stay) => Array<string>(Number(stay[0])).fill(stay.slice(1)));
+const FETAL_DIRECTIONS = FETAL_STAYS.flatMap((stay) =>
+  Array<string>(Number(stay[0])).fill(stay.slice(1)),
+);
 
 /** 十二值星: 建 is the day that has the branch of its month. */
 export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {
@@ -53,19 +68,25 @@ export function dutyOfficerOf(month: EarthlyBranch, day: EarthlyBranch) {
 }
 
 /**
- * Returns the 十二天神 of a day in its month, or likewise of an hour on its day. 青龙 is at 子 in the months 寅 and 申, and two
- * branches further in each following month.
+ * Returns the 十二天神 of a day in its month, or likewise of an hour on its day. 青龙 is at 子 in
+ * the months 寅 and 申, and two branches further in each following month.
  */
 export function dayGodOf(month: EarthlyBranch, day: EarthlyBranch): DayGod {
   const name = DAY_GODS[mod(day.index + 4 - 2 * month.index, 12)];
-  return YELLOW_PATH_GODS.includes(name) ? { name, path: '黄道', luck: '吉' } : { name, path: '黑道', luck: '凶' };
+  return YELLOW_PATH_GODS.includes(name)
+    ? { name, path: '黄道', luck: '吉' }
+    : { name, path: '黑道', luck: '凶' };
 }
 
 /** Returns the lunar mansion of a day by its day number. The 28 mansions repeat without a gap. */
 export function mansionOfDay(dayNumber: number): LunarMansion {
   const index = mod(dayNumber + 11, 28);
   const name = MANSIONS[index];
-  return { name, animal: MANSION_ANIMALS[index], luck: LUCKY_MANSIONS.includes(name) ? '吉' : '凶' };
+  return {
+    name,
+    animal: MANSION_ANIMALS[index],
+    luck: LUCKY_MANSIONS.includes(name) ? '吉' : '凶',
+  };
 }
 
 /** 彭祖百忌: returns the taboo of the stem and that of the branch of a day. */
@@ -78,7 +99,11 @@ export const pengzuText = (day: Ganzhi) => pengzuTaboos(day).join(' ');
 /** 胎神: 占门碓 外东南 */
 export function fetalGodPosition(day: Ganzhi) {
   const place = FETAL_STEM_PLACES[day.stem.index % 5] + FETAL_BRANCH_PLACES[day.branch.index % 6];
-  const irregularTexts: Record<string, string> = { 门门: '占大门', 碓磨碓: '占碓磨', 房床床: '占房床' };
+  const irregularTexts: Record<string, string> = {
+    门门: '占大门',
+    碓磨碓: '占碓磨',
+    房床床: '占房床',
+  };
   const regularText = place.startsWith('门') ? `占${place}` : place;
   return `${irregularTexts[place] ?? regularText} ${FETAL_DIRECTIONS[day.index]}`;
 }

@@ -15,13 +15,15 @@ export function clashDirection(pillar: Ganzhi) {
 }
 
 /**
- * Returns the births that a day favors: those under the branch in which its stem prospers (禄), and those whose stem
- * prospers in its branch: 寅命互禄 癸命进禄 for 甲子.
+ * Returns the births that a day favors: those under the branch in which its stem prospers (禄), and
+ * those whose stem prospers in its branch: 寅命互禄 癸命进禄 for 甲子.
  */
 export function salaryText({ stem, branch }: Ganzhi) {
   const prosperingStems = HeavenlyStem.all.filter((other) => other.prosperityBranch === branch);
   const branchText = `${stem.prosperityBranch}命互禄`;
-  return prosperingStems.length > 0 ? `${branchText} ${prosperingStems.join(',')}命进禄` : branchText;
+  return prosperingStems.length > 0
+    ? `${branchText} ${prosperingStems.join(',')}命进禄`
+    : branchText;
 }
 
 /** Returns the pentad, five days of a term: 立春 初候. */

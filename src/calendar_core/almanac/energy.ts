@@ -17,12 +17,18 @@ const STEM_WEIGHTS = [3, 2, 5, 4, 1, -1, -2, -3, -4, -5];
 const BRANCH_WEIGHTS = [-4, -1, 3, 2, 1, 4, 5, 3, -2, -3, -1, -5];
 
 /**
- * Returns the energy of a time, shown as heat and cold on the page 万年天气能量: the weights of its pillars down to a scale.
- * A balance of 1 counts stems fully and branches by half, a balance of 0 the reverse. Year and month are lunar.
+ * Returns the energy of a time, shown as heat and cold on the page 万年天气能量: the weights of its
+ * pillars down to a scale. A balance of 1 counts stems fully and branches by half, a balance of 0
+ * the reverse. Year and month are lunar.
  */
 export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: number) {
   const month = LunarDate.ofSolarDate(time.date).lunarMonth;
-  const pillars = [Ganzhi.ofYearNumber(month.year), month.pillar, dayPillar(time.date), hourPillar(time)];
+  const pillars = [
+    Ganzhi.ofYearNumber(month.year),
+    month.pillar,
+    dayPillar(time.date),
+    hourPillar(time),
+  ];
   const count = TIME_SCALES.findIndex(({ value }) => value === scale) + 1;
   let stems = 0;
   let branches = 0;
@@ -30,11 +36,15 @@ export function pillarScore(time: LocalDateTime, scale: TimeScale, balance: numb
     stems += STEM_WEIGHTS[stem.index];
     branches += BRANCH_WEIGHTS[branch.index];
   }
-  const percent = Math.round(balance * 100); // an integer, so that rounding errors don't move a score off a boundary
+  // An integer, so that rounding errors don't move a score off a boundary.
+  const percent = Math.round(balance * 100);
   return (stems * (100 + percent) + branches * (200 - percent)) / 200;
 }
 
-/** Returns the band of a score. A score on a boundary belongs to the hotter band, one below all bands to the last. */
+/**
+ * Returns the band of a score. A score on a boundary belongs to the hotter band, one below all
+ * bands to the last.
+ */
 export function energyBand(scale: TimeScale, score: number): EnergyBand {
   const bands = energyBandTable[scale];
   return bands.find((band) => score >= band.lower) ?? bands[bands.length - 1];

@@ -13,7 +13,8 @@ import {
 } from '../data/festivals';
 import type { AlmanacLunarDate } from './almanac_lunar_date';
 
-// The page 节日 lists all festivals of a day. Month grids show one at most, which must be in these lists.
+// The page 节日 lists all festivals of a day. Month grids show one at most, which must be in these
+// lists.
 
 /** Solar terms that are also festivals. */
 const FESTIVE_TERMS = ['清明', '冬至'];
@@ -23,7 +24,11 @@ const LESSER_FESTIVALS = ['上巳节', '中元节'];
 /** Returns the lunar festivals of a day. */
 export function lunarFestivals(date: AlmanacLunarDate) {
   const { date: solar } = date.solar;
-  return compact(lunarFestivalTable[date.festivalKey], termFestival(solar), newYearsEve(LunarDate.ofSolarDate(solar)));
+  return compact(
+    lunarFestivalTable[date.festivalKey],
+    termFestival(solar),
+    newYearsEve(LunarDate.ofSolarDate(solar)),
+  );
 }
 
 /** Returns minor lunar days and those that are counted from a solar term. */
@@ -40,7 +45,10 @@ export function otherLunarDays(date: AlmanacLunarDate) {
   ];
 }
 
-/** Returns the solar festivals of a day, including those on a weekday such as the second Sunday of May. */
+/**
+ * Returns the solar festivals of a day, including those on a weekday such as the second Sunday of
+ * May.
+ */
 export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);
@@ -70,7 +78,10 @@ export const lunarFestival = (date: LunarDate) =>
 /** Returns the festival that has the month and day of a lunar date, as month grids name it. */
 export function traditionalFestival({ month, day }: LunarDate) {
   const key = `${month}-${day}`;
-  return lunarFestivalTable[key] ?? lunarOtherDayTable[key]?.find((name) => LESSER_FESTIVALS.includes(name));
+  return (
+    lunarFestivalTable[key] ??
+    lunarOtherDayTable[key]?.find((name) => LESSER_FESTIVALS.includes(name))
+  );
 }
 
 /** Returns 除夕 for the last day of the lunar year, which isn't always the 30th. */
@@ -87,7 +98,8 @@ function termFestival(date: SolarDate) {
 }
 
 /** Returns the fifth 戊 day from a day on, inclusive. */
-const fifthEarthDay = (dayNumber: number) => dayNumber + mod(4 - dayPillar({ dayNumber }).stem.index, 10) + 40;
+const fifthEarthDay = (dayNumber: number) =>
+  dayNumber + mod(4 - dayPillar({ dayNumber }).stem.index, 10) + 40;
 
 function compact(...names: (string | false | undefined)[]) {
   return names.filter((name): name is string => !!name);

@@ -34,7 +34,9 @@ export function nineStarNumberForScale(time: LocalDateTime, scale: TimeScale) {
   }
 }
 
-/** Returns the numbers in the nine palaces, in the order of the grid, with `center` in the middle. */
+/**
+ * Returns the numbers in the nine palaces, in the order of the grid, with `center` in the middle.
+ */
 export const flyStarNumbers = (center: number, direction: 1 | -1 = 1) =>
   GRID_PALACES.map((palace) => starNumber(center - 1 + direction * (palace - 5)));
 
@@ -66,7 +68,9 @@ export function ninePeriod(lunarYear: number) {
 
 /** The star falls by one each year. The eras make up for the restart of the sixty pairs. */
 export function yearNineStar(lunarYear: number) {
-  return starNumber(3 * ERAS.indexOf(ninePeriod(lunarYear).era) - Ganzhi.ofYearNumber(lunarYear).index);
+  return starNumber(
+    3 * ERAS.indexOf(ninePeriod(lunarYear).era) - Ganzhi.ofYearNumber(lunarYear).index,
+  );
 }
 
 /** The star falls by one each month, and so by twelve, or three modulo 9, each year. */

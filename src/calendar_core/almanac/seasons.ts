@@ -20,7 +20,10 @@ const DOG_DAYS = [
 
 /** 三伏, the hottest weeks. The last one has ten days. */
 export function dogDay(date: SolarDate): PeriodDay | undefined {
-  const days = DOG_DAYS.map(({ name, begins }) => ({ name, day: date.daysSince(begins.dateIn(date.year)!) + 1 }));
+  const days = DOG_DAYS.map(({ name, begins }) => ({
+    name,
+    day: date.daysSince(begins.dateIn(date.year)!) + 1,
+  }));
   return days[0].day > 10 ? undefined : days.find(({ day }) => day > 0);
 }
 

@@ -11,7 +11,10 @@ export interface TaoistFestival {
   remark?: string;
 }
 
-const SOLSTICE_FESTIVALS: Readonly<Record<string, string>> = { 冬至: '元始天尊圣诞', 夏至: '灵宝天尊圣诞' };
+const SOLSTICE_FESTIVALS: Readonly<Record<string, string>> = {
+  冬至: '元始天尊圣诞',
+  夏至: '灵宝天尊圣诞',
+};
 const HIDDEN_EARTH_BRANCHES = '未戌辰寅午子酉申巳亥卯丑'; // 暗戊, by lunar month
 
 /** A day in the Taoist calendar (道历). */
@@ -65,7 +68,10 @@ export class DaoliDay {
   /** 天赦日: one day pillar in each season. */
   get isTianshe() {
     const monthsSinceSpring = this.date.monthPillarByDay.branch.step(-2).index;
-    return this.date.dayPillar.name === ['戊寅', '甲午', '戊申', '甲子'][Math.floor(monthsSinceSpring / 3)];
+    return (
+      this.date.dayPillar.name ===
+      ['戊寅', '甲午', '戊申', '甲子'][Math.floor(monthsSinceSpring / 3)]
+    );
   }
 
   /** 明戊 */
@@ -88,4 +94,5 @@ export class DaoliDay {
 }
 
 /** 天腊之辰[天腊，此日五帝会于东方九炁青天] */
-export const taoistFestivalText = ({ name, remark }: TaoistFestival) => (remark ? `${name}[${remark}]` : name);
+export const taoistFestivalText = ({ name, remark }: TaoistFestival) =>
+  remark ? `${name}[${remark}]` : name;

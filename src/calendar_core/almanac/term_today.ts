@@ -24,4 +24,5 @@ export function solarTermTodayInfo(date: SolarDate): SolarTermToday {
   };
 }
 
-const termWithDate = (term: SolarTerm) => (term.isInRange ? `${term.name} ${term.calendarTime.dateText}` : '无');
+const termWithDate = (term: SolarTerm) =>
+  term.isInRange ? `${term.name} ${term.calendarTime.dateText}` : '无';

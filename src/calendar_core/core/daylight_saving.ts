@@ -1,6 +1,9 @@
 import type { LocalDateTime } from './local_date_time';
 
-/** First and last day of daylight saving time in China as month and day, 412 for April 12. Clocks changed at 02:00 on both. */
+/**
+ * First and last day of daylight saving time in China as month and day, 412 for April 12. Clocks
+ * changed at 02:00 on both.
+ */
 const SUMMER_TIME: Readonly<Record<number, readonly [number, number]>> = {
   1986: [504, 914],
   1987: [412, 913],
@@ -21,4 +24,5 @@ export function applyDaylightSaving(moment: LocalDateTime, enabled: boolean): Lo
   return hour >= begin && hour < end ? moment.plusMinutes(-60) : moment;
 }
 
-export const isDaylightSavingTime = (moment: LocalDateTime) => !applyDaylightSaving(moment, true).equals(moment);
+export const isDaylightSavingTime = (moment: LocalDateTime) =>
+  !applyDaylightSaving(moment, true).equals(moment);

@@ -18,7 +18,12 @@ export class LuckStart {
   static of(birth: LocalDateTime, gender: Gender, pillars = FourPillars.of(birth)) {
     const forward = (pillars.yearPillar.stem.yinYang === '阳') === (gender === '男');
     const term = jieInForceAt(birth).step(forward ? 2 : 0);
-    return new LuckStart(birth.clockTime, pillars, forward, offsetOf(Math.abs(birth.secondsSince(term.time))));
+    return new LuckStart(
+      birth.clockTime,
+      pillars,
+      forward,
+      offsetOf(Math.abs(birth.secondsSince(term.time))),
+    );
   }
 
   readonly start: LocalDateTime;
@@ -72,7 +77,10 @@ export function jieInForceAt(time: LocalDateTime) {
   return term.isJie ? term : term.step(-1);
 }
 
-/** Three days to the term count as a year, six hours as a month, twelve minutes as a day, a second as two minutes. */
+/**
+ * Three days to the term count as a year, six hours as a month, twelve minutes as a day, a second
+ * as two minutes.
+ */
 function offsetOf(seconds: number): LuckOffset {
   return {
     years: Math.floor(seconds / 259200),

@@ -7,12 +7,13 @@ import { newMoonDay, termDay } from './term_days';
 /** The reform of 1645. */
 const END_OF_MEAN_SUN = 2322140;
 
-const solar = (text: string) => SolarDate.of(...(text.split('-').map(Number) as [number, number, number]));
+const solar = (text: string) =>
+  SolarDate.of(...(text.split('-').map(Number) as [number, number, number]));
 
 /**
- * Months that the Chinese calendar of `Intl` starts a day off or numbers differently. Its sun and moon are only
- * accurate to some minutes, and these new moons, or the mid-terms that decide the leap month, fall that close to
- * midnight (times at UTC+8).
+ * Months that the Chinese calendar of `Intl` starts a day off or numbers differently. Its sun and
+ * moon are only accurate to some minutes, and these new moons, or the mid-terms that decide the
+ * leap month, fall that close to midnight (times at UTC+8).
  */
 const INTL_ERRORS: Record<string, string> = {
   '1917-03-23': 'mid-term on 21 April at 00:17: the second month is repeated, not the third',
@@ -29,7 +30,11 @@ const INTL_ERRORS: Record<string, string> = {
 };
 
 test('agrees with `Intl` on every day from 1900 to 2100, apart from its known errors', () => {
-  const intl = new Intl.DateTimeFormat('en-u-ca-chinese', { timeZone: 'UTC', month: 'numeric', day: 'numeric' });
+  const intl = new Intl.DateTimeFormat('en-u-ca-chinese', {
+    timeZone: 'UTC',
+    month: 'numeric',
+    day: 'numeric',
+  });
   const wrong = new Set<string>();
   for (let month = LunarMonth.of(1899, 11); month.year <= 2100; month = month.step(1)) {
     // Days count up in both calendars, so the first and the last are enough.
@@ -39,8 +44,8 @@ test('agrees with `Intl` on every day from 1900 to 2100, apart from its known er
     });
     if (!isRight) wrong.add(LocalDateTime.ofJulianDay(month.firstDayNumber).dateText);
   }
-  // A month that `Intl` numbers differently affects its neighbors, and one that it starts early shortens the month
-  // before.
+  // A month that `Intl` numbers differently affects its neighbors, and one that it starts early
+  // shortens the month before.
   const knownErrors = Object.keys(INTL_ERRORS);
   const isNearKnownError = (text: string) =>
     knownErrors.some((each) => Math.abs(solar(each).daysSince(solar(text))) <= 30);

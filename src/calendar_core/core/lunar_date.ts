@@ -5,9 +5,9 @@ import { SolarDate } from './solar_date';
 import { SolarTerm } from './solar_term';
 import { newMoonDay } from './term_days';
 
-// A lunar month begins on the day of a new moon. The month that contains the winter solstice is the eleventh of its
-// year. If there are thirteen months between two solstices, the first one without a 中气 (every other solar term) is a
-// leap month, which repeats the number of the month before it.
+// A lunar month begins on the day of a new moon. The month that contains the winter solstice is the
+// eleventh of its year. If there are thirteen months between two solstices, the first one without a
+// 中气 (every other solar term) is a leap month, which repeats the number of the month before it.
 
 const MONTH_DAYS = 29.5306;
 
@@ -78,7 +78,9 @@ export class LunarMonth extends CalendarValue {
     if (!(number >= 1 && number <= 12)) throw new RangeError(`illegal lunar month: ${signedMonth}`);
     const month = LunarYear.of(year).months.find((item) => item.signedMonth === signedMonth);
     if (month) return month;
-    if (signedMonth < 0) throw new RangeError(`illegal leap month -${number} in lunar year ${year}`);
+    if (signedMonth < 0) {
+      throw new RangeError(`illegal leap month -${number} in lunar year ${year}`);
+    }
     throw new RangeError(`illegal lunar month: ${signedMonth}`);
   }
 
@@ -113,7 +115,9 @@ export class LunarMonth extends CalendarValue {
     const index = this.indexInYear + months;
     const { lunarYear } = this;
     if (index < 0) return lunarYear.step(-1).months[0].step(index + lunarYear.step(-1).monthCount);
-    if (index >= lunarYear.monthCount) return lunarYear.step(1).months[0].step(index - lunarYear.monthCount);
+    if (index >= lunarYear.monthCount) {
+      return lunarYear.step(1).months[0].step(index - lunarYear.monthCount);
+    }
     return lunarYear.months[index];
   }
 
@@ -148,7 +152,10 @@ export class LunarDate extends CalendarValue {
     if (dayNumber < year.firstDayNumber) year = lunarYear(date.year - 1);
     else if (dayNumber >= year.nextYearDayNumber) year = lunarYear(date.year + 1);
     const { months } = year;
-    let index = Math.min(Math.floor((dayNumber - months[0].firstDayNumber) / 29), months.length - 1);
+    let index = Math.min(
+      Math.floor((dayNumber - months[0].firstDayNumber) / 29),
+      months.length - 1,
+    );
     while (months[index].firstDayNumber > dayNumber) index--;
     return new LunarDate(months[index], dayNumber - months[index].firstDayNumber + 1);
   }
@@ -198,10 +205,12 @@ export class LunarDate extends CalendarValue {
 }
 
 /**
- * Returns how many months after the month of the winter solstice a year begins. The court twice numbered months one
- * ahead: in the years 9 to 23, and from the spring of 237, when the fourth followed the second, to 239.
+ * Returns how many months after the month of the winter solstice a year begins. The court twice
+ * numbered months one ahead: in the years 9 to 23, and from the spring of 237, when the fourth
+ * followed the second, to 239.
  */
-const monthsToNewYear = (year: number) => ((year >= 9 && year <= 23) || year === 238 || year === 239 ? 1 : 2);
+const monthsToNewYear = (year: number) =>
+  (year >= 9 && year <= 23) || year === 238 || year === 239 ? 1 : 2;
 const YEAR_WITHOUT_THIRD_MONTH = 237;
 
 /** Returns a lunar year, even one outside the range of `LunarYear.of`. */
@@ -218,13 +227,16 @@ function leapMonthOf(year: number, monthCount: number) {
   const { leap } = solsticeYear(year + 1);
   const beforeNewYear = leap - monthsToNewYear(year + 1);
   if (leap > 0 && beforeNewYear <= 0) return 12 + beforeNewYear;
-  // In the years 23 and 239 the numbering went back by one, so that a month occurred twice without being a leap month.
+  // In the years 23 and 239 the numbering went back by one, so that a month occurred twice without
+  // being a leap month.
   return monthCount === 13 ? 11 : 0;
 }
 
 /** The months around the winter solstice that opens a year, from which lunar years are built. */
 interface SolsticeYear {
-  /** First days of the months, from the one that contains the winter solstice of the previous year. */
+  /**
+   * First days of the months, from the one that contains the winter solstice of the previous year.
+   */
   newMoons: number[];
   /** The index of the leap month in `newMoons`, 0 if there is none. */
   leap: number;

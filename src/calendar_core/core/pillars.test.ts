@@ -13,7 +13,9 @@ test('agrees with published differences between dynamical and universal time, in
   const years = [500, 1000, 1300, 1500, 1600, 1700, 1800, 1850, 1900, 1950, 2000];
   const published = [5710, 1570, 490, 200, 120, 9, 14, 7, -3, 29, 64];
   for (const [i, seconds] of published.entries()) {
-    expect(Math.abs(deltaTFromRows(DELTA_T, years[i]) - seconds)).toBeLessThan(3 + Math.abs(seconds) / 50);
+    expect(Math.abs(deltaTFromRows(DELTA_T, years[i]) - seconds)).toBeLessThan(
+      3 + Math.abs(seconds) / 50,
+    );
   }
 });
 
@@ -76,22 +78,31 @@ test.each([
   ['乙', '甲丙丁', '劫财 伤官 食神', '亥', '死'],
   ['戊', '戊癸壬', '比肩 正财 偏财', '寅', '长生'],
   ['癸', '己戊庚', '七杀 正官 正印', '卯', '长生'],
-])('computes ten gods and life stages for the day stem %s', (self, otherNames, gods, branch, stage) => {
-  const stem = HeavenlyStem.named(self);
-  expect([...otherNames].map((other) => stem.tenGodOf(HeavenlyStem.named(other))).join(' ')).toBe(gods);
-  expect(stem.lifeStageAt(Ganzhi.all.find((pair) => pair.branch.name === branch)!.branch)).toBe(stage);
-});
+])(
+  'computes ten gods and life stages for the day stem %s',
+  (self, otherNames, gods, branch, stage) => {
+    const stem = HeavenlyStem.named(self);
+    expect([...otherNames].map((other) => stem.tenGodOf(HeavenlyStem.named(other))).join(' ')).toBe(
+      gods,
+    );
+    expect(stem.lifeStageAt(Ganzhi.all.find((pair) => pair.branch.name === branch)!.branch)).toBe(
+      stage,
+    );
+  },
+);
 
 test('starts luck a year later for every three days to the next 节 or back to the last', () => {
   const birth = SolarTerm.named(1990, '立夏').time.plusSeconds(-259200);
   const forward = LuckStart.of(birth, '男');
   expect(forward.offset).toEqual({ years: 1, months: 0, days: 0, hours: 0, minutes: 0 });
-  expect(forward.start).toEqual(LocalDateTime.of(1991, 5, birth.day, birth.hour, birth.minute, birth.second));
-  expect([forward.decade(0).pillar.name, forward.decade(0).startAge, forward.decade(9).startYear]).toEqual([
-    '辛巳',
-    2,
-    2081,
-  ]);
+  expect(forward.start).toEqual(
+    LocalDateTime.of(1991, 5, birth.day, birth.hour, birth.minute, birth.second),
+  );
+  expect([
+    forward.decade(0).pillar.name,
+    forward.decade(0).startAge,
+    forward.decade(9).startYear,
+  ]).toEqual(['辛巳', 2, 2081]);
   expect(LuckStart.of(birth.plusSeconds(1), '男').offset).toEqual({
     years: 0,
     months: 11,
@@ -100,7 +111,11 @@ test('starts luck a year later for every three days to the next 节 or back to t
     minutes: 58,
   });
   const backward = LuckStart.of(birth, '女');
-  expect([backward.forward, backward.decade(0).pillar.name, backward.offset.years]).toEqual([false, '己卯', 9]);
+  expect([backward.forward, backward.decade(0).pillar.name, backward.offset.years]).toEqual([
+    false,
+    '己卯',
+    9,
+  ]);
   expect(LuckStart.of(at('1985-01-31 12:00'), '女').start.day).toBeGreaterThan(0);
 });
 

@@ -4,7 +4,8 @@ import type { LocalDateTime } from './local_date_time';
 import type { SolarDate } from './solar_date';
 import { SolarTerm } from './solar_term';
 
-// A time has four pillars, each one of the sixty pairs: for the year, the month, the day and the double hour.
+// A time has four pillars, each one of the sixty pairs: for the year, the month, the day and the
+// double hour.
 
 /** Whether 23:00 to 23:59 belongs to the next day or to the one that the clock shows. */
 export type PillarRule = 'next day' | 'same day';
@@ -21,7 +22,8 @@ export function hourPillar(time: LocalDateTime) {
 }
 
 /** Months are numbered continuously; that of 立春 in the year 4 is 丙寅. */
-export const monthPillarOfTerm = (term: SolarTerm) => Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
+export const monthPillarOfTerm = (term: SolarTerm) =>
+  Ganzhi.of(term.year * 12 - 46 + Math.floor((term.index - 3) / 2));
 
 /** Returns the year of a term if years begin at 立春. */
 const pillarYearOfTerm = (term: SolarTerm) => (term.index < 3 ? term.year - 1 : term.year);
@@ -31,8 +33,9 @@ export const pillarYearAt = (time: LocalDateTime) => pillarYearOfTerm(SolarTerm.
 
 export class FourPillars extends CalendarValue {
   /**
-   * Year and month change when the sun reaches their term, which is the same instant everywhere. The day (by `rule`)
-   * and the hour follow the time shown: clock time, or solar time at a place (真太阳时).
+   * Year and month change when the sun reaches their term, which is the same instant everywhere.
+   * The day (by `rule`) and the hour follow the time shown: clock time, or solar time at a place
+   * (真太阳时).
    */
   static of(time: LocalDateTime, rule: PillarRule = 'next day', term = SolarTerm.inForceAt(time)) {
     const day = dayPillar(time.date).step(time.hour === 23 && rule === 'next day' ? 1 : 0);
@@ -84,11 +87,18 @@ export class FourPillars extends CalendarValue {
   }
 }
 
-/** The pillars of a civil day. All three change at midnight, year and month on the day of their term. */
+/**
+ * The pillars of a civil day. All three change at midnight, year and month on the day of their
+ * term.
+ */
 export class GanzhiDay extends CalendarValue {
   static of(date: SolarDate) {
     const term = SolarTerm.onDate(date);
-    return new GanzhiDay(Ganzhi.ofYearNumber(pillarYearOfTerm(term)), monthPillarOfTerm(term), dayPillar(date));
+    return new GanzhiDay(
+      Ganzhi.ofYearNumber(pillarYearOfTerm(term)),
+      monthPillarOfTerm(term),
+      dayPillar(date),
+    );
   }
 
   private constructor(

@@ -6,11 +6,20 @@ export const ARCSECONDS_PER_RADIAN = 206264.80624709636;
 /** Terms by coordinate and power of time, flattened into one array. */
 export type SeriesTable = readonly (readonly Float64Array[])[];
 
-/** Returns how many values of block `index` a sum of `terms` terms of the first block uses; all if negative. */
-function valuesUsed(blocks: readonly Float64Array[], index: number, terms: number, width: number): number {
+/**
+ * Returns how many values of block `index` a sum of `terms` terms of the first block uses; all if
+ * negative.
+ */
+function valuesUsed(
+  blocks: readonly Float64Array[],
+  index: number,
+  terms: number,
+  width: number,
+): number {
   const size = blocks[index].length;
   if (terms < 0) return size;
-  const share = Math.floor((width * terms * size) / blocks[0].length + 0.5) + (index > 0 ? width : 0);
+  const share =
+    Math.floor((width * terms * size) / blocks[0].length + 0.5) + (index > 0 ? width : 0);
   return Math.min(share, size);
 }
 
@@ -21,15 +30,17 @@ export function planetSum(blocks: readonly Float64Array[], time: number, terms =
     const block = blocks[power];
     const end = valuesUsed(blocks, power, terms, 3);
     let blockSum = 0;
-    for (let i = 0; i < end; i += 3) blockSum += block[i] * Math.cos(block[i + 1] + block[i + 2] * time);
+    for (let i = 0; i < end; i += 3) {
+      blockSum += block[i] * Math.cos(block[i + 1] + block[i + 2] * time);
+    }
     sum = sum * time + blockSum;
   }
   return sum;
 }
 
 /**
- * Returns the Earth's heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU, for the ecliptic and
- * equinox of date. `millennia` are in terrestrial time since J2000.0.
+ * Returns the Earth's heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU,
+ * for the ecliptic and equinox of date. `millennia` are in terrestrial time since J2000.0.
  */
 export function earthSeries(coordinate: number, terms: number, millennia: number): number {
   const correction = earthSeriesCorrection(coordinate, millennia);
@@ -45,13 +56,16 @@ function earthSeriesCorrection(coordinate: number, t: number): number {
     case 2:
       return (-0.002 + t * (0.0044 + t * (0.0213 - 0.025 * t))) / 1e6;
     default:
-      throw new RangeError(`coordinateIndex: Earth coordinate index must be 0, 1 or 2 (${coordinate})`);
+      throw new RangeError(
+        `coordinateIndex: Earth coordinate index must be 0, 1 or 2 (${coordinate})`,
+      );
   }
 }
 
 /**
- * Returns the Moon's geocentric longitude (0) or latitude (1) in radians or distance (2) in km, for the ecliptic and
- * equinox of date. `t` is in Julian centuries of terrestrial time since J2000.0. The longitude isn't normalized.
+ * Returns the Moon's geocentric longitude (0) or latitude (1) in radians or distance (2) in km, for
+ * the ecliptic and equinox of date. `t` is in Julian centuries of terrestrial time since J2000.0.
+ * The longitude isn't normalized.
  */
 export function moonSeries(row: number, terms: number, t: number): number {
   const blocks = moon[row];
@@ -64,7 +78,8 @@ export function moonSeries(row: number, terms: number, t: number): number {
     const end = valuesUsed(blocks, power, terms, 6);
     let blockSum = 0;
     for (let i = 0; i < end; i += 6) {
-      const phase = block[i + 1] + block[i + 2] * t + block[i + 3] * t2 + block[i + 4] * t3 + block[i + 5] * t4;
+      const phase =
+        block[i + 1] + block[i + 2] * t + block[i + 3] * t2 + block[i + 4] * t3 + block[i + 5] * t4;
       blockSum += block[i] * Math.cos(phase);
     }
     sum = sum * t + blockSum;
@@ -75,8 +90,11 @@ export function moonSeries(row: number, terms: number, t: number): number {
 
 /** Includes the general precession; in arcseconds. */
 function moonMeanLongitude(t: number): number {
-  const mean = 3.81034409 + t * (8399.684730072 + t * (-0.00003319 + t * (0.0000000311 - 0.0000000002033 * t)));
-  const precession = t * (5028.792262 + t * (1.1124406 + t * (0.00007699 + t * (-0.000023479 - 0.0000000178 * t))));
+  const mean =
+    3.81034409 +
+    t * (8399.684730072 + t * (-0.00003319 + t * (0.0000000311 - 0.0000000002033 * t)));
+  const precession =
+    t * (5028.792262 + t * (1.1124406 + t * (0.00007699 + t * (-0.000023479 - 0.0000000178 * t))));
   const farFuture = t > 10 ? -0.866 + (t - 10) * (1.43 + 0.054 * (t - 10)) : 0;
   return mean * ARCSECONDS_PER_RADIAN + precession + farFuture;
 }
@@ -111,5 +129,8 @@ export function nutationShort(t: number): Nutation {
     longitude += inLongitude * Math.sin(phase);
     obliquity += inObliquity * Math.cos(phase);
   }
-  return { longitude: longitude / 100 / ARCSECONDS_PER_RADIAN, obliquity: obliquity / 100 / ARCSECONDS_PER_RADIAN };
+  return {
+    longitude: longitude / 100 / ARCSECONDS_PER_RADIAN,
+    obliquity: obliquity / 100 / ARCSECONDS_PER_RADIAN,
+  };
 }

@@ -26,7 +26,10 @@ export function daysInMonth(year: number, month: number) {
   return month === 2 && isLeapYear(year) ? 29 : MONTH_LENGTHS[month - 1];
 }
 
-/** Returns the day number of a date. Doesn't validate it: a day beyond its month counts on into the next. */
+/**
+ * Returns the day number of a date. Doesn't validate it: a day beyond its month counts on into the
+ * next.
+ */
 export function dayNumberOf(year: number, month: number, day: number) {
   const [y, m] = month <= 2 ? [year - 1, month + 12] : [year, month];
   const century = Math.floor(y / 100);
@@ -185,7 +188,8 @@ export class SolarDate extends CalendarValue {
   }
 
   get week() {
-    const daysBefore = daysAfterMonday(this.solarMonth.firstDay) + this.daysSince(this.solarMonth.firstDay);
+    const daysBefore =
+      daysAfterMonday(this.solarMonth.firstDay) + this.daysSince(this.solarMonth.firstDay);
     return SolarWeek.of(this.year, this.month, Math.floor(daysBefore / 7));
   }
 

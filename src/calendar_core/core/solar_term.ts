@@ -19,8 +19,8 @@ export const SOLAR_TERMS = [
 ] as const;
 
 /**
- * One of the 24 solar terms (节气), which the sun reaches every 15°. The terms of a year begin with the winter solstice,
- * 冬至, of the previous December.
+ * One of the 24 solar terms (节气), which the sun reaches every 15°. The terms of a year begin with
+ * the winter solstice, 冬至, of the previous December.
  */
 export class SolarTerm extends CycleItem {
   /** Accepts any integer index: 24 is the 冬至 that opens the next year. */
@@ -32,7 +32,9 @@ export class SolarTerm extends CycleItem {
     return new SolarTerm(year, indexOfName(SOLAR_TERMS, name));
   }
 
-  /** Returns the term in force at a time. Terms take effect at their exact moment, not at midnight. */
+  /**
+   * Returns the term in force at a time. Terms take effect at their exact moment, not at midnight.
+   */
   static inForceAt(time: LocalDateTime) {
     const { julianDay } = time;
     let number = termNumberNear(julianDay);
@@ -70,13 +72,15 @@ export class SolarTerm extends CycleItem {
   }
 
   /**
-   * The time on that day. Pages show it. Before 1929, a term close to midnight may belong to the adjacent day, and gets
-   * its last or first second. The pillars change at `time`.
+   * The time on that day. Pages show it. Before 1929, a term close to midnight may belong to the
+   * adjacent day, and gets its last or first second. The pillars change at `time`.
    */
   get calendarTime() {
     const midnight = this.dayNumber - 0.5;
     const lastSecond = midnight + 1 - 1 / DAY_SECONDS;
-    return LocalDateTime.ofJulianDay(Math.min(Math.max(calendarTermMoment(this.meanDay), midnight), lastSecond));
+    return LocalDateTime.ofJulianDay(
+      Math.min(Math.max(calendarTermMoment(this.meanDay), midnight), lastSecond),
+    );
   }
 
   private get meanDay() {
@@ -113,9 +117,13 @@ export class SolarTerm extends CycleItem {
   }
 }
 
-/** Returns the occurrence of each term that is closest to a time in whole days, the earlier one if there are two. */
+/**
+ * Returns the occurrence of each term that is closest to a time in whole days, the earlier one if
+ * there are two.
+ */
 export function nearestTimeOfEachSolarTerm(time: LocalDateTime) {
-  const distance = (other: LocalDateTime) => Math.trunc(Math.abs(other.date.julianDay - time.julianDay));
+  const distance = (other: LocalDateTime) =>
+    Math.trunc(Math.abs(other.date.julianDay - time.julianDay));
   const nearest = new Map<string, LocalDateTime>();
   for (const year of [time.year - 1, time.year, time.year + 1]) {
     for (const name of SOLAR_TERMS) {

@@ -2,9 +2,9 @@ import { memoize } from './memoize';
 import { evaluatePolynomial } from './numbers';
 import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
-// Times of solar terms and new moons. Moments are Julian days at UTC+8, `t` is in Julian centuries of dynamical time
-// since J2000.0, angles are in radians. Longitudes and elongations aren't normalized to one turn, since the turns
-// identify the year or month.
+// Times of solar terms and new moons. Moments are Julian days at UTC+8, `t` is in Julian centuries
+// of dynamical time since J2000.0, angles are in radians. Longitudes and elongations aren't
+// normalized to one turn, since the turns identify the year or month.
 
 const J2000 = 2451545;
 const TURN = 2 * Math.PI;
@@ -14,7 +14,10 @@ const CHINA_OFFSET_DAYS = 1 / 3;
 const MEAN_SUN_RATE = 628.3319653318;
 const MEAN_ELONGATION_RATE = 7771.37714500204;
 
-/** Start year, then coefficients of a polynomial whose variable runs from 0 to 10 until the year of the next row. */
+/**
+ * Start year, then coefficients of a polynomial whose variable runs from 0 to 10 until the year of
+ * the next row.
+ */
 export const DELTA_T: readonly (readonly number[])[] = [
   [-4000, 108371.7, -13036.8, 392, 0],
   [-500, 17201, -627.82, 16.17, -0.3413],
@@ -111,14 +114,18 @@ function elongation(moonTerms: number, sunTerms: number, t: number) {
 
 /** Returns the moment when the sun's apparent longitude reaches an angle. */
 function solarLongitudeTime(longitude: number) {
-  const missing = (terms: number, t: number) => longitude - sunLongitude(terms, t) - nutationShort(t).longitude;
+  const missing = (terms: number, t: number) =>
+    longitude - sunLongitude(terms, t) - nutationShort(t).longitude;
   let t = (longitude - 1.75347 - Math.PI) / MEAN_SUN_RATE;
   t += missing(10, t) / sunRate(t);
   t += missing(-1, t) / sunRate(t);
   return clockMoment(t);
 }
 
-/** Returns the moment when the moon is `angle` ahead of the sun: 0 is new moon, π full moon, and each month adds 2π. */
+/**
+ * Returns the moment when the moon is `angle` ahead of the sun: 0 is new moon, π full moon, and
+ * each month adds 2π.
+ */
 function moonPhaseTime(angle: number) {
   let t = (angle + 1.08472) / MEAN_ELONGATION_RATE;
   t += (angle - elongation(3, 3, t)) / MEAN_ELONGATION_RATE;

@@ -3,7 +3,8 @@ import { memoize } from './memoize';
 import { dayNumberOf } from './solar_date';
 import { newMoonMoment, termMoment } from './sun_moon';
 
-// The calendar's civil days of solar terms and new moons. Days are day numbers, the Julian days at noon.
+// The calendar's civil days of solar terms and new moons. Days are day numbers, the Julian days at
+// noon.
 
 const TERM_STEP = 365.2422 / 24;
 const MONTH_STEP = 29.5306;
@@ -11,14 +12,19 @@ const MONTH_STEP = 29.5306;
 const FIRST_TERM = dayNumberOf(1999, 3, 21);
 const FIRST_NEW_MOON = dayNumberOf(2000, 1, 7);
 
-/** Terms followed the mean sun until the calendar reform of 1645, new moons the mean moon until 619. */
+/**
+ * Terms followed the mean sun until the calendar reform of 1645, new moons the mean moon until 619.
+ */
 const TRUE_SUN_FROM = 2322140.76;
 const TRUE_MOON_FROM = 1947154;
 /** Terms before 221 BC and new moons before 723 BC are extrapolated. */
 const MEAN_SUN_FROM = 1640643.479938;
 const MEAN_MOON_FROM = 1457684.231017;
 
-/** The calendar was computed for the meridian of Beijing, 116.4° east, until 1928, and for 120° from 1929 on. */
+/**
+ * The calendar was computed for the meridian of Beijing, 116.4° east, until 1928, and for 120° from
+ * 1929 on.
+ */
 const ZONE_TIME_FROM = 2425612.5;
 const BEIJING_LAG_DAYS = (120 - 116.3917) / 360;
 
@@ -76,21 +82,34 @@ const MEAN_MONTHS: readonly (readonly [start: number, interval: number])[] = [
   [1939135.6753, 29.5306],
 ];
 
-/** Corrections in days, where the court's tables put these moments on the other side of midnight. */
-const PUBLISHED_TERMS: Readonly<Record<number, number>> = { [-8352]: -1, [-8100]: 1, [-6526]: -1, [-4646]: 1 };
+/**
+ * Corrections in days, where the court's tables put these moments on the other side of midnight.
+ */
+const PUBLISHED_TERMS: Readonly<Record<number, number>> = {
+  [-8352]: -1,
+  [-8100]: 1,
+  [-6526]: -1,
+  [-4646]: 1,
+};
 const PUBLISHED_NEW_MOONS: Readonly<Record<number, number>> = { [-1159]: 1 };
 
-const civilDay = (moment: number) => Math.floor(moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0) + 0.5);
+const civilDay = (moment: number) =>
+  Math.floor(moment - (moment < ZONE_TIME_FROM ? BEIJING_LAG_DAYS : 0) + 0.5);
 
 const trueTermDay = memoize((term) => civilDay(termMoment(term)) + (PUBLISHED_TERMS[term] ?? 0));
 
 const trueNewMoonDay = memoize((lunation) => {
   const moment = newMoonMoment(lunation);
-  if (moment >= TRUE_MOON_FROM - 15 && moment < TRUE_SUN_FROM - 250) return historicalNewMoonDay(lunation);
+  if (moment >= TRUE_MOON_FROM - 15 && moment < TRUE_SUN_FROM - 250) {
+    return historicalNewMoonDay(lunation);
+  }
   return civilDay(moment) + (PUBLISHED_NEW_MOONS[lunation] ?? 0);
 });
 
-/** Returns the number of the solar term whose mean time is at most 7 days after a day, less than 9 before it. */
+/**
+ * Returns the number of the solar term whose mean time is at most 7 days after a day, less than 9
+ * before it.
+ */
 export const termNumberNear = (day: number) => Math.floor((day + 7 - FIRST_TERM) / TERM_STEP);
 
 const followsMeanSun = (day: number) => day >= MEAN_SUN_FROM && day < TRUE_SUN_FROM;
@@ -101,7 +120,10 @@ export function termDay(day: number) {
   return trueTermDay(termNumberNear(day));
 }
 
-/** Returns the Julian day when the same term begins: by the mean sun in the era that used it, else by the true one. */
+/**
+ * Returns the Julian day when the same term begins: by the mean sun in the era that used it, else
+ * by the true one.
+ */
 export const calendarTermMoment = (day: number) =>
   followsMeanSun(day) ? meanMoment(MEAN_TERMS, day + 7) : termMoment(termNumberNear(day));
 

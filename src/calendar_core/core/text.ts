@@ -47,14 +47,17 @@ export const julianDayText = (julianDay: number) =>
   Number.isInteger(julianDay) ? julianDay.toFixed(1) : String(julianDay);
 
 /** 1990 as 一九九〇 */
-export const chineseYearDigits = (year: number) => [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
+export const chineseYearDigits = (year: number) =>
+  [...String(year)].map((digit) => CHINESE_DIGITS[+digit]).join('');
 
 /** 35 for 三十五, 29 for 廿九, 1990 for 一九九〇 and for 1990. */
 export function parseChineseNumeral(numeral: string) {
   const digits = numeral
     .replace('廿', '二十')
     .replace('卅', '三十')
-    .replace(/[〇零一二两三四五六七八九]/g, (digit) => String('〇一二三四五六七八九零 两'.indexOf(digit) % 10));
+    .replace(/[〇零一二两三四五六七八九]/g, (digit) =>
+      String('〇一二三四五六七八九零 两'.indexOf(digit) % 10),
+    );
   return Number(digits.replace(/^十/, '1十').replace(/十$/, '0').replace('十', ''));
 }
 
@@ -64,7 +67,9 @@ export function chineseNumeral(value: number) {
   if (value === 0) return '零';
   const digits = [...String(value)].map(Number);
   const words = digits.map((digit, index) =>
-    digit === 0 ? '零' : '零一二三四五六七八九'[digit] + ['', '十', '百', '千'][digits.length - 1 - index],
+    digit === 0
+      ? '零'
+      : '零一二三四五六七八九'[digit] + ['', '十', '百', '千'][digits.length - 1 - index],
   );
   return words.join('').replace(/零+/g, '零').replace(/零$/, '').replace(/^一十/, '十');
 }

@@ -39,7 +39,8 @@ test.each([
   ['2024-05-01T20:45:30Z', '2024-05-02T04:45:30.000'],
   ['2024-05-01T13:45:30+09:30', '2024-05-01T12:15:30.000'],
   ['987-03-05 07:04:09', '0987-03-05T07:04:09.000'],
-  ['1990-04-15 02:30', '1990-04-15T02:30:00.000'], // this clock time was skipped by daylight saving time
+  // This clock time was skipped by daylight saving time.
+  ['1990-04-15 02:30', '1990-04-15T02:30:00.000'],
 ])('parses %s', (text, stored) => {
   expect(LocalDateTime.parse(text).toIso()).toBe(stored);
 });
@@ -50,7 +51,10 @@ test.each([
 ])('returns the time in China and the time of the device in %s', (zone, own) => {
   vi.stubEnv('TZ', zone);
   vi.setSystemTime(Date.UTC(2024, 0, 1, 2));
-  expect([LocalDateTime.now(), LocalDateTime.nowOnDevice()].map(String)).toEqual(['2024-01-01 10:00', own]);
+  expect([LocalDateTime.now(), LocalDateTime.nowOnDevice()].map(String)).toEqual([
+    '2024-01-01 10:00',
+    own,
+  ]);
 });
 
 afterEach(() => {

@@ -1,4 +1,5 @@
-// Names of activities and spirits. `day_tables.generated.ts` refers to them by their index in these lists.
+// Names of activities and spirits. `day_tables.generated.ts` refers to them by their index in these
+// lists.
 
 const words = (text: string): readonly string[] => text.trim().split(/\s+/);
 

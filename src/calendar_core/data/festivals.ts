@@ -1,5 +1,5 @@
-// Keys are month and day; leap months have no festivals. The page 节日 shows all of them, month grids only lunar festivals
-// and state festivals.
+// Keys are month and day; leap months have no festivals. The page 节日 shows all of them, month
+// grids only lunar festivals and state festivals.
 
 export const lunarFestivalTable: Readonly<Record<string, string>> = {
   '1-1': '春节',

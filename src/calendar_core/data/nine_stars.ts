@@ -169,6 +169,7 @@ export const nineStarTable: readonly NineStarInfo[] = [
     taiyiName: '天乙',
     taiyiVerdict: '吉神',
     housePosition: '喜神位',
-    description: '五行属火，对应离卦，象征喜庆、桃花和人缘，是吉星，主喜庆和人缘；在道教中为右弼星君，掌管喜庆与姻缘。',
+    description:
+      '五行属火，对应离卦，象征喜庆、桃花和人缘，是吉星，主喜庆和人缘；在道教中为右弼星君，掌管喜庆与姻缘。',
   },
 ];

@@ -2,7 +2,8 @@ import { evaluatePolynomial, mod } from '../core/numbers';
 import { ARCSECONDS_PER_RADIAN, type Nutation } from '../core/series';
 import { nutationTerms } from '../data/nutation.generated';
 
-// `t` is in Julian centuries of terrestrial time since J2000.0, days count from J2000.0, angles are in radians.
+// `t` is in Julian centuries of terrestrial time since J2000.0, days count from J2000.0, angles are
+// in radians.
 
 export const TURN = 2 * Math.PI;
 export const DAYS_PER_CENTURY = 36525;
@@ -34,25 +35,41 @@ export function wrapRadians(angle: number) {
   return normal > Math.PI ? normal - TURN : normal;
 }
 
-export function sphericalToRectangular({ longitude, latitude, distance }: SphericalPosition): RectangularPosition {
+export function sphericalToRectangular({
+  longitude,
+  latitude,
+  distance,
+}: SphericalPosition): RectangularPosition {
   const flat = distance * Math.cos(latitude);
-  return { x: flat * Math.cos(longitude), y: flat * Math.sin(longitude), z: distance * Math.sin(latitude) };
+  return {
+    x: flat * Math.cos(longitude),
+    y: flat * Math.sin(longitude),
+    z: distance * Math.sin(latitude),
+  };
 }
 
 export function rectangularToSpherical({ x, y, z }: RectangularPosition): SphericalPosition {
   const distance = Math.sqrt(x * x + y * y + z * z);
-  return { longitude: normalizeRadians(Math.atan2(y, x)), latitude: Math.asin(z / distance), distance };
+  return {
+    longitude: normalizeRadians(Math.atan2(y, x)),
+    latitude: Math.asin(z / distance),
+    distance,
+  };
 }
 
 /** Returns `target` as seen from `observer`, both given from the same center. */
-export function seenFrom(target: SphericalPosition, observer: SphericalPosition): SphericalPosition {
+export function seenFrom(
+  target: SphericalPosition,
+  observer: SphericalPosition,
+): SphericalPosition {
   const a = sphericalToRectangular(target);
   const b = sphericalToRectangular(observer);
   return rectangularToSpherical({ x: a.x - b.x, y: a.y - b.y, z: a.z - b.z });
 }
 
 /**
- * Rotates about the axis through the equinox: +obliquity converts ecliptic to equatorial positions, -obliquity back.
+ * Rotates about the axis through the equinox: +obliquity converts ecliptic to equatorial positions,
+ * -obliquity back.
  */
 export function rotateAboutEquinox(place: SphericalPosition, angle: number): SphericalPosition {
   const { longitude, latitude, distance } = place;
@@ -60,7 +77,9 @@ export function rotateAboutEquinox(place: SphericalPosition, angle: number): Sph
   const cosine = Math.cos(angle);
   const sineLongitude = Math.sin(longitude);
   return {
-    longitude: normalizeRadians(Math.atan2(sineLongitude * cosine - Math.tan(latitude) * sine, Math.cos(longitude))),
+    longitude: normalizeRadians(
+      Math.atan2(sineLongitude * cosine - Math.tan(latitude) * sine, Math.cos(longitude)),
+    ),
     latitude: Math.asin(cosine * Math.sin(latitude) + sine * Math.cos(latitude) * sineLongitude),
     distance,
   };
@@ -121,20 +140,27 @@ export function precessEclipticToDate(place: SphericalPosition, t: number): Sphe
 
 export function precessEclipticToJ2000(place: SphericalPosition, t: number): SphericalPosition {
   const equatorial = rotateAboutEquinox(place, meanObliquity(t));
-  const ecliptic = rotateAboutEquinox(addLongitude(equatorial, p03Angle('x', t)), -p03Angle('w', t));
+  const ecliptic = rotateAboutEquinox(
+    addLongitude(equatorial, p03Angle('x', t)),
+    -p03Angle('w', t),
+  );
   return addLongitude(ecliptic, -p03Angle('fi', t));
 }
 
 export function validateCoordinateSystem(coordinateSystem: number) {
   if (coordinateSystem === 0 || coordinateSystem === 1) return;
-  throw new RangeError(`coordinateSystem: Expected 0 (equatorial) or 1 (ecliptic) (${coordinateSystem})`);
+  throw new RangeError(
+    `coordinateSystem: Expected 0 (equatorial) or 1 (ecliptic) (${coordinateSystem})`,
+  );
 }
 
 /** Returns the zero point of J2000 in the system of date. */
 export function precessedOrigin(coordinateSystem: number, t: number): SphericalPosition {
   validateCoordinateSystem(coordinateSystem);
   const origin = { longitude: 0, latitude: 0, distance: 0 };
-  return coordinateSystem === 0 ? precessEquatorialToDate(origin, t) : precessEclipticToDate(origin, t);
+  return coordinateSystem === 0
+    ? precessEquatorialToDate(origin, t)
+    : precessEclipticToDate(origin, t);
 }
 
 /** Accurate to a milliarcsecond (model IAU 2000B), for the stars. */
@@ -150,7 +176,8 @@ export function nutationLong(t: number): Nutation {
   let longitude = 0;
   let obliquity = 0;
   for (let i = 0; i < rows.length; i += 11) {
-    const phase = rows[i] * l + rows[i + 1] * sun + rows[i + 2] * f + rows[i + 3] * d + rows[i + 4] * node;
+    const phase =
+      rows[i] * l + rows[i + 1] * sun + rows[i + 2] * f + rows[i + 3] * d + rows[i + 4] * node;
     const sine = Math.sin(phase);
     const cosine = Math.cos(phase);
     longitude += (rows[i + 5] + rows[i + 6] * t) * sine + rows[i + 7] * cosine;
@@ -180,6 +207,7 @@ export function applyNutationEquatorial(
 export function meanSiderealTime(deltaT: number, utDays: number) {
   const t = (utDays + deltaT) / DAYS_PER_CENTURY;
   const rotation = 0.779057273264 + 1.0027378119113546 * utDays;
-  const precession = 0.014506 + t * (4612.15739966 + t * (1.39667721 + t * (-0.00009344 + t * 0.00001882)));
+  const precession =
+    0.014506 + t * (4612.15739966 + t * (1.39667721 + t * (-0.00009344 + t * 0.00001882)));
   return normalizeRadians(TURN * rotation + precession / ARCSECONDS_PER_RADIAN);
 }

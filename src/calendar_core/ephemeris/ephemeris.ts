@@ -12,7 +12,12 @@ import {
   type SphericalPosition,
 } from './coordinates';
 import { APOGEE, ASCENDING_NODE, DESCENDING_NODE, PERIGEE, PURPLE_QI } from './lunar_points';
-import { type MansionPlacement, mansionPlacementOf, mansionStarPlaces, type StarPlace } from './mansions';
+import {
+  type MansionPlacement,
+  mansionPlacementOf,
+  mansionStarPlaces,
+  type StarPlace,
+} from './mansions';
 import {
   type AscendantMidheaven,
   ascendantMidheavenOf,
@@ -82,7 +87,13 @@ export class EphemerisMoment {
   static of(moment: LocalDateTime, daylightSaving: boolean, location: ChartLocation) {
     const { julianDay } = applyDaylightSaving(moment, daylightSaving);
     const utDays = julianDay - J2000 - 1 / 3;
-    return new EphemerisMoment(moment, julianDay, utDays, utDays + yearCorrectionDays(utDays), location);
+    return new EphemerisMoment(
+      moment,
+      julianDay,
+      utDays,
+      utDays + yearCorrectionDays(utDays),
+      location,
+    );
   }
 
   /** Radians. */
@@ -132,16 +143,29 @@ export class Ephemeris {
 
   get azimuths(): AzimuthLists {
     const azimuth = (body: number) => this.placeOf(body).azimuth;
-    return { main: MAIN_BODIES.map(azimuth), outer: OUTER_BODIES.map(azimuth), perigee: [azimuth(PERIGEE)] };
+    return {
+      main: MAIN_BODIES.map(azimuth),
+      outer: OUTER_BODIES.map(azimuth),
+      perigee: [azimuth(PERIGEE)],
+    };
   }
 
   get mansionPlacement(): MansionPlacement {
-    return mansionPlacementOf(this.options.coordinateSystem, this.options.chartSystem, this.moment.ttDays);
+    return mansionPlacementOf(
+      this.options.coordinateSystem,
+      this.options.chartSystem,
+      this.moment.ttDays,
+    );
   }
 
   get ascendantMidheaven(): AscendantMidheaven {
     const { latitude, longitude } = this.moment.location;
-    return ascendantMidheavenOf(this.options.coordinateSystem, this.moment.ttDays, latitude, longitude);
+    return ascendantMidheavenOf(
+      this.options.coordinateSystem,
+      this.moment.ttDays,
+      latitude,
+      longitude,
+    );
   }
 
   /** The shift of the zero point since J2000 in degrees. */
@@ -170,7 +194,9 @@ export class Ephemeris {
   private degreesOf(body: number): number {
     const place = this.eclipticPosition(body);
     const evenOnEquator = body === PURPLE_QI && this.options.ziqiMode !== 1;
-    if (this.options.coordinateSystem !== 0 || evenOnEquator) return normalizeDegrees(toDegrees(place.longitude));
+    if (this.options.coordinateSystem !== 0 || evenOnEquator) {
+      return normalizeDegrees(toDegrees(place.longitude));
+    }
     const obliquity = this.moment.meanObliquity + nutationShort(this.t).obliquity;
     return normalizeDegrees(toDegrees(rotateAboutEquinox(place, obliquity).longitude));
   }

@@ -1,6 +1,12 @@
 import { toRadians } from '../core/numbers';
 import { moonSeries, nutationShort } from '../core/series';
-import { DAYS_PER_CENTURY, normalizeRadians, type SphericalPosition, TURN, wrapRadians } from './coordinates';
+import {
+  DAYS_PER_CENTURY,
+  normalizeRadians,
+  type SphericalPosition,
+  TURN,
+  wrapRadians,
+} from './coordinates';
 
 export interface TruePointFlags {
   /** Nonzero for true nodes, where the Moon crosses the ecliptic, 0 for mean nodes. */
@@ -30,20 +36,35 @@ interface Passage {
 }
 
 /** Returns the apparent position of body 11 to 15, at distance 1. */
-export function lunarPointPosition(body: number, flags: TruePointFlags, ttDays: number): SphericalPosition {
+export function lunarPointPosition(
+  body: number,
+  flags: TruePointFlags,
+  ttDays: number,
+): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const { longitude, latitude } = geometricPoint(body, flags, ttDays);
-  return { longitude: normalizeRadians(longitude + nutationShort(t).longitude), latitude, distance: 1 };
+  return {
+    longitude: normalizeRadians(longitude + nutationShort(t).longitude),
+    latitude,
+    distance: 1,
+  };
 }
 
-function geometricPoint(body: number, flags: TruePointFlags, ttDays: number): Omit<SphericalPosition, 'distance'> {
+function geometricPoint(
+  body: number,
+  flags: TruePointFlags,
+  ttDays: number,
+): Omit<SphericalPosition, 'distance'> {
   const t = ttDays / DAYS_PER_CENTURY;
   switch (body) {
     case ASCENDING_NODE:
     case DESCENDING_NODE: {
       const ascending = body === ASCENDING_NODE;
       const mean = toRadians((ascending ? 125.044555 : 305.044555) + meanNodeMotion(t));
-      return { longitude: flags.trueNodes ? trueNodeLongitude(ascending, ttDays) : mean, latitude: 0 };
+      return {
+        longitude: flags.trueNodes ? trueNodeLongitude(ascending, ttDays) : mean,
+        latitude: 0,
+      };
     }
     case APOGEE:
     case PERIGEE:
@@ -51,14 +72,18 @@ function geometricPoint(body: number, flags: TruePointFlags, ttDays: number): Om
         ? trueApsis(body === PERIGEE, ttDays)
         : meanApsis(body === PERIGEE ? 83.353243 : 263.353243, t);
     case PURPLE_QI:
-      return { longitude: toRadians((ttDays + 9059.833333333489) * 0.035200321903032655 + 230.5), latitude: 0 };
+      return {
+        longitude: toRadians((ttDays + 9059.833333333489) * 0.035200321903032655 + 230.5),
+        latitude: 0,
+      };
     default:
       throw new RangeError(`bodyIndex: ${body}`);
   }
 }
 
 /** In degrees since J2000.0. */
-const meanNodeMotion = (t: number) => t * (-1934.1361849 + t * (0.0020762 + t * (1 / 467410 - t / 60616000)));
+const meanNodeMotion = (t: number) =>
+  t * (-1934.1361849 + t * (0.0020762 + t * (1 / 467410 - t / 60616000)));
 
 function meanApsis(base: number, t: number) {
   const degrees = base + t * (4069.0137111 + t * (-0.0103238 + t * (-1 / 80053 + t / 18999000)));
@@ -74,7 +99,8 @@ function lunarNodePassage(ascending: boolean, t: number): Passage {
   const start = (ascending ? 21 : 35) * DAY;
   let time = start + Math.floor((t - start) / DRACONIC_MONTH + 0.5) * DRACONIC_MONTH;
   const latitude = (terms: number, at: number) => moonSeries(1, terms, at);
-  const slope = (terms: number, step: number) => (latitude(terms, time + step) - latitude(terms, time)) / step;
+  const slope = (terms: number, step: number) =>
+    (latitude(terms, time + step) - latitude(terms, time)) / step;
   time -= latitude(10, time) / slope(10, 0.5 * DAY);
   const finalSlope = slope(40, 0.05 * DAY);
   time -= latitude(40, time) / finalSlope;
@@ -82,7 +108,9 @@ function lunarNodePassage(ascending: boolean, t: number): Passage {
   return { longitude: moonLongitude(time), t: time };
 }
 
-/** Each step fits a parabola to three distances, ever closer together and computed with more terms. */
+/**
+ * Each step fits a parabola to three distances, ever closer together and computed with more terms.
+ */
 const APSIS_REFINEMENTS = [
   { step: DAY, terms: 10 },
   { step: 0.5 * DAY, terms: 20 },
@@ -125,11 +153,14 @@ function trueNodeLongitude(ascending: boolean, ttDays: number): number {
 function trueApsis(perigee: boolean, ttDays: number) {
   const passages = passagesAround(ttDays, (t) => lunarApsisPassage(perigee, t));
   const longitude = interpolateLongitude(passages, ttDays);
-  // Nodes are sampled by their own month: at the interval of the apsis, one passage may be found twice.
+  // Nodes are sampled by their own month: at the interval of the apsis, one passage may be found
+  // twice.
   const fromNode = wrapRadians(longitude - trueNodeLongitude(false, ttDays));
   return {
     longitude,
-    latitude: -Math.atan(Math.tan(lunarInclination(passages.at(-1)!.t + SAMPLE_STEP)) * Math.sin(fromNode)),
+    latitude: -Math.atan(
+      Math.tan(lunarInclination(passages.at(-1)!.t + SAMPLE_STEP)) * Math.sin(fromNode),
+    ),
   };
 }
 

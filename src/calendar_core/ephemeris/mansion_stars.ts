@@ -24,7 +24,10 @@ export interface MansionStar {
   readonly declinationMotion: number;
 }
 
-/** Key, right ascension (h m s), declination (° ′ ″), proper motion in both (milliarcseconds per year), from 壁 to 室. */
+/**
+ * Key, right ascension (h m s), declination (° ′ ″), proper motion in both (milliarcseconds per
+ * year), from 壁 to 室.
+ */
 export const MANSION_STARS: readonly MansionStar[] = [
   'bi 0 13 14.15003 15 11 1.018 1.98 -9.28',
   'kui 0 57 12.42782 23 25 3.9358 -43.72 -46.06',
@@ -114,7 +117,11 @@ const OBLIQUITY_OF_J2000 = 0.4090926006005829;
 
 function sunEquatorialJ2000(t: number): SphericalPosition {
   const earth = earthHeliocentric(t, { longitude: 20, latitude: 20, distance: 20 });
-  const sun = { ...earth, longitude: normalizeRadians(earth.longitude + Math.PI), latitude: -earth.latitude };
+  const sun = {
+    ...earth,
+    longitude: normalizeRadians(earth.longitude + Math.PI),
+    latitude: -earth.latitude,
+  };
   return rotateAboutEquinox(precessEclipticToJ2000(sun, t), OBLIQUITY_OF_J2000);
 }
 
@@ -134,12 +141,22 @@ function applyLightDeflection(star: SphericalPosition, sun: SphericalPosition): 
 }
 
 /** Moves a star by a vector divided by `divisor`. */
-function applyDisplacement(star: SphericalPosition, by: RectangularPosition, divisor: number): SphericalPosition {
+function applyDisplacement(
+  star: SphericalPosition,
+  by: RectangularPosition,
+  divisor: number,
+): SphericalPosition {
   const sine = Math.sin(star.longitude);
   const cosine = Math.cos(star.longitude);
   const inRa = (by.y * cosine - by.x * sine) / Math.cos(star.latitude) / divisor;
-  const inDec = (by.z * Math.cos(star.latitude) - (by.x * cosine + by.y * sine) * Math.sin(star.latitude)) / divisor;
-  return { ...star, longitude: normalizeRadians(star.longitude + inRa), latitude: star.latitude + inDec };
+  const inDec =
+    (by.z * Math.cos(star.latitude) - (by.x * cosine + by.y * sine) * Math.sin(star.latitude)) /
+    divisor;
+  return {
+    ...star,
+    longitude: normalizeRadians(star.longitude + inRa),
+    latitude: star.latitude + inDec,
+  };
 }
 
 const STAR_DISTANCE_AU = 1e11;

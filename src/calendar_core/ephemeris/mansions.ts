@@ -13,7 +13,10 @@ export interface StarPlace {
 export interface MansionPlacement {
   /** The starts of the 28 mansions in degrees, from 壁 to 室. */
   readonly boundaries: readonly number[];
-  /** The start of the first of the twelve palaces in chart systems that fix them among the stars, otherwise 0. */
+  /**
+   * The start of the first of the twelve palaces in chart systems that fix them among the stars,
+   * otherwise 0.
+   */
   readonly zeroPoint: number;
 }
 
@@ -45,14 +48,20 @@ export function mansionStarPlaces(ttDays: number): StarPlace[] {
   });
 }
 
-export function mansionPlacementOf(coordinateSystem: number, chartSystem: number, ttDays: number): MansionPlacement {
+export function mansionPlacementOf(
+  coordinateSystem: number,
+  chartSystem: number,
+  ttDays: number,
+): MansionPlacement {
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);
   const alternative = coordinateSystem === 1 && chartSystem === SIXTH_DEGREE_OF_XU;
   const stars = alternative ? ALTERNATIVE_MANSION_STARS : MANSION_STARS;
   const starts = apparentStarPositions(stars, t, obliquity, nutationLong(t)).map((place) =>
     toDegrees(
-      coordinateSystem === 1 && !alternative ? rotateAboutEquinox(place, -obliquity).longitude : place.longitude,
+      coordinateSystem === 1 && !alternative
+        ? rotateAboutEquinox(place, -obliquity).longitude
+        : place.longitude,
     ),
   );
   let zeroPoint = 0;
@@ -66,7 +75,10 @@ export function mansionPlacementOf(coordinateSystem: number, chartSystem: number
   return { boundaries: boundaries.map(normalizeDegrees), zeroPoint: normalizeDegrees(zeroPoint) };
 }
 
-/** Interpolates right ascensions between twelve cusps 30° apart, in proportion to ecliptic longitudes. */
+/**
+ * Interpolates right ascensions between twelve cusps 30° apart, in proportion to ecliptic
+ * longitudes.
+ */
 function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity: number): number[] {
   const cusps = Array.from({ length: 12 }, (_, j) => zeroPoint + 30 * j);
   const cuspLongitudes = cusps.map((cusp) => eclipticOfRightAscension(cusp, obliquity));
@@ -77,7 +89,9 @@ function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity:
     const longitude = eclipticOfRightAscension(start, obliquity);
     if (longitude < first) return (longitude * 30) / lastWidth;
     const next = cuspLongitudes.findIndex((cusp) => longitude < cusp);
-    if (next < 0) return longitude > last ? cusps[11] + ((longitude - last) * 30) / lastWidth : start;
+    if (next < 0) {
+      return longitude > last ? cusps[11] + ((longitude - last) * 30) / lastWidth : start;
+    }
     const before = cuspLongitudes[next - 1];
     return cusps[next - 1] + ((longitude - before) * 30) / (cuspLongitudes[next] - before);
   });

@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import { LocalDateTime } from '../core/local_date_time';
 import { toDegrees, toRadians } from '../core/numbers';
 import { yearCorrectionDays } from './chart_delta_t';
-import { meanObliquity, nutationLong, type SphericalPosition, sphericalToRectangular } from './coordinates';
+import {
+  meanObliquity,
+  nutationLong,
+  type SphericalPosition,
+  sphericalToRectangular,
+} from './coordinates';
 import { Ephemeris, EphemerisMoment } from './ephemeris';
 import { apparentStarPositions, type MansionStar } from './mansion_stars';
 import { ascendantMidheavenOf, bodyPlaceAt, MOON, SUN, toBodyPlace } from './places';
@@ -52,7 +57,9 @@ test.each([
   [MERCURY, '2019-11-11 15:20', 75.9],
 ])('planet %i crosses the Sun at %s at its published distance', (planet, time, distance) => {
   const tt = ttOfUt(time);
-  expect(Math.abs(arcseconds(planetApparent(planet, 1, tt), sunApparent(1, tt)) - distance)).toBeLessThan(5);
+  expect(
+    Math.abs(arcseconds(planetApparent(planet, 1, tt), sunApparent(1, tt)) - distance),
+  ).toBeLessThan(5);
 });
 
 test('puts Mars nearest to the Earth in 2003 and Jupiter next to Saturn in 2020', () => {
@@ -65,8 +72,8 @@ test('puts Mars nearest to the Earth in 2003 and Jupiter next to Saturn in 2020'
   expect(arcseconds(jupiter, saturn) / 60).toBeCloseTo(6.1, 1);
 });
 
-// Approximate elements and their changes per century by the Jet Propulsion Laboratory, accurate to 50″ from 1800 to
-// 2050.
+// Approximate elements and their changes per century by the Jet Propulsion Laboratory, accurate to
+// 50″ from 1800 to 2050.
 test.each([
   [
     'Uranus',
@@ -82,7 +89,9 @@ test.each([
   ],
 ])('%s follows its published orbit', (_, body, elements, changes) => {
   for (const t of [-2, -1, 0, 0.5]) {
-    const [, e, , meanLongitude, perihelion] = elements.map((element, i) => element + changes[i] * t);
+    const [, e, , meanLongitude, perihelion] = elements.map(
+      (element, i) => element + changes[i] * t,
+    );
     const anomaly = toRadians(meanLongitude - perihelion);
     const center = 2 * e * Math.sin(anomaly) + 1.25 * e * e * Math.sin(2 * anomaly);
     const precession = 5028.8 * t + 1.1 * t * t;
@@ -143,7 +152,12 @@ test('puts the ascendant on the eastern horizon at every hour and latitude of Ch
   for (const latitude of [4, 30, 48.9, 53.5]) {
     for (let tt = 8000; tt < 8001; tt += 1 / 96) {
       const { ascendant } = ascendantMidheavenOf(1, tt, latitude, 122);
-      const place = toBodyPlace({ longitude: toRadians(ascendant), latitude: 0, distance: 100 }, tt, latitude, 122);
+      const place = toBodyPlace(
+        { longitude: toRadians(ascendant), latitude: 0, distance: 100 },
+        tt,
+        latitude,
+        122,
+      );
       const north = Math.cos(toRadians(place.azimuth)) * Math.cos(toRadians(latitude));
       expect(north).toBeCloseTo(Math.sin(toRadians(place.declination)), 4);
       expect(place.azimuth).toBeGreaterThan(40);
@@ -158,19 +172,25 @@ const skyAt = (time: string, options = {}) =>
     EphemerisMoment.of(LocalDateTime.parse(time), true, { latitude: 39.9, longitude: 116.4 }),
   );
 
-/** Published longitudes of the stars at which the mansions begin, from 壁 to 室, in the year 2000. */
+/**
+ * Published longitudes of the stars at which the mansions begin, from 壁 to 室, in the year 2000.
+ */
 const MANSION_STARS = [
-  9.15, 22.37, 33.97, 46.93, 59.41, 68.46, 83.71, 84.68, 95.3, 125.73, 130.3, 147.28, 155.69, 173.69, 190.73, 203.84,
-  214.49, 225.08, 242.94, 247.8, 256.15, 271.26, 280.18, 304.04, 311.72, 323.4, 333.35, 353.48,
+  9.15, 22.37, 33.97, 46.93, 59.41, 68.46, 83.71, 84.68, 95.3, 125.73, 130.3, 147.28, 155.69,
+  173.69, 190.73, 203.84, 214.49, 225.08, 242.94, 247.8, 256.15, 271.26, 280.18, 304.04, 311.72,
+  323.4, 333.35, 353.48,
 ];
 
-// Published longitudes of Uranus, Neptune and Pluto, and latitudes of ε Tauri, μ Geminorum and Spica.
+// Published longitudes of Uranus, Neptune and Pluto, and latitudes of ε Tauri, μ Geminorum and
+// Spica.
 test('knows the places of the outer planets and of the mansions in the year 2000', () => {
   const sky = skyAt('2000-01-01 20:00');
   const places = [314.8, 303.2, 251.4].map((longitude) => expect.closeTo(longitude, 0));
   expect(sky.bodyLongitudes.outer).toEqual(places);
   const { mansionStars } = sky.moment;
-  expect(mansionStars.map(({ longitude }) => longitude)).toEqual(MANSION_STARS.map((one) => expect.closeTo(one, 1)));
+  expect(mansionStars.map(({ longitude }) => longitude)).toEqual(
+    MANSION_STARS.map((one) => expect.closeTo(one, 1)),
+  );
   expect([5, 8, 15].map((mansion) => mansionStars[mansion].latitude)).toEqual(
     [-2.57, -0.82, -2.05].map((one) => expect.closeTo(one, 1)),
   );
@@ -183,7 +203,9 @@ test.each([
 ])('computes the published times of sunrise and sunset in Beijing (%s)', (time, ...expected) => {
   const { clock } = skyAt(time).moment.riseSetTimes;
   expected.forEach((text, i) => {
-    expect(Math.abs(LocalDateTime.parse(clock[i]).secondsSince(LocalDateTime.parse(text)))).toBeLessThanOrEqual(60);
+    expect(
+      Math.abs(LocalDateTime.parse(clock[i]).secondsSince(LocalDateTime.parse(text))),
+    ).toBeLessThanOrEqual(60);
   });
 });
 

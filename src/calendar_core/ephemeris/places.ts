@@ -19,8 +19,8 @@ import { planetApparent } from './planets';
 import { moonApparent, sunApparent } from './sun_moon_places';
 
 /**
- * Bodies are numbered: 1 to 8 are the planets from Mercury to Pluto without the Earth, 9 and 10 Sun and Moon, 11 to 15
- * the points of `lunar_points.ts`.
+ * Bodies are numbered: 1 to 8 are the planets from Mercury to Pluto without the Earth, 9 and 10 Sun
+ * and Moon, 11 to 15 the points of `lunar_points.ts`.
  */
 export const SUN = 9;
 export const MOON = 10;
@@ -43,7 +43,11 @@ export interface AscendantMidheaven {
 const EQUATOR_RADIUS_KM = 6378.1366;
 const POLAR_RATIO = 0.99664719;
 
-export function eclipticPositionOfBody(body: number, flags: TruePointFlags, ttDays: number): SphericalPosition {
+export function eclipticPositionOfBody(
+  body: number,
+  flags: TruePointFlags,
+  ttDays: number,
+): SphericalPosition {
   if (!Number.isInteger(body) || body < 1 || body > 15) {
     throw new RangeError(`bodyIndex: Unsupported body index for fangwei/fwjiao (${body})`);
   }
@@ -63,7 +67,8 @@ export function toBodyPlace(
   const nutation = nutationShort(t);
   const obliquity = meanObliquity(t) + nutation.obliquity;
   const equatorial = rotateAboutEquinox(ecliptic, obliquity);
-  const siderealTime = siderealTimeAtTt(ttDays) + nutation.longitude * Math.cos(obliquity) + toRadians(longitude);
+  const siderealTime =
+    siderealTimeAtTt(ttDays) + nutation.longitude * Math.cos(obliquity) + toRadians(longitude);
   const seen = topocentric(equatorial, wrapRadians(siderealTime - equatorial.longitude), latitude);
   const onHorizon = rotateAboutEquinox(
     { ...seen, longitude: seen.longitude + Math.PI / 2 - siderealTime },
@@ -93,8 +98,14 @@ function siderealTimeAtTt(ttDays: number) {
   return meanSiderealTime(deltaT, ttDays - deltaT);
 }
 
-/** Returns a position as seen from the Earth's surface. Distances below 500 are in AU, others in km. */
-function topocentric(place: SphericalPosition, hourAngle: number, latitude: number): SphericalPosition {
+/**
+ * Returns a position as seen from the Earth's surface. Distances below 500 are in AU, others in km.
+ */
+function topocentric(
+  place: SphericalPosition,
+  hourAngle: number,
+  latitude: number,
+): SphericalPosition {
   const scale = place.distance < 500 ? AU_KM : 1;
   const u = Math.atan(POLAR_RATIO * Math.tan(toRadians(latitude)));
   const equatorial = EQUATOR_RADIUS_KM * Math.cos(u);
@@ -118,7 +129,9 @@ export function ascendantMidheavenOf(
   const t = ttDays / DAYS_PER_CENTURY;
   const obliquity = meanObliquity(t);
   const siderealTime = normalizeRadians(
-    siderealTimeAtTt(ttDays) + nutationShort(t).longitude * Math.cos(obliquity) + toRadians(longitude),
+    siderealTimeAtTt(ttDays) +
+      nutationShort(t).longitude * Math.cos(obliquity) +
+      toRadians(longitude),
   );
   const culminating = toDegrees(siderealTime);
   const rising = normalizeDegrees(culminating + 90);
@@ -127,12 +140,17 @@ export function ascendantMidheavenOf(
   const crossing = toDegrees(
     Math.atan(
       -Math.cos(siderealTime) /
-        (Math.sin(obliquity) * Math.tan(toRadians(latitude)) + Math.cos(obliquity) * Math.sin(siderealTime)),
+        (Math.sin(obliquity) * Math.tan(toRadians(latitude)) +
+          Math.cos(obliquity) * Math.sin(siderealTime)),
     ),
   );
-  // The ecliptic crosses the horizon in two opposite points; the rising one is less than 90° from the equator's.
+  // The ecliptic crosses the horizon in two opposite points; the rising one is less than 90° from
+  // the equator's.
   const isRising = Math.abs(normalizeDegrees(crossing - rising + 180) - 180) <= 90;
-  const onEcliptic = rotateAboutEquinox({ longitude: siderealTime, latitude: 0, distance: 0 }, obliquity);
+  const onEcliptic = rotateAboutEquinox(
+    { longitude: siderealTime, latitude: 0, distance: 0 },
+    obliquity,
+  );
   return {
     ascendant: normalizeDegrees(isRising ? crossing : crossing + 180),
     midheaven: normalizeDegrees(toDegrees(onEcliptic.longitude)),

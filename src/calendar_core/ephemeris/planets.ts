@@ -39,7 +39,10 @@ const PLANETS: readonly PlanetSeries[] = [
   { table: neptune, scale: 1e8, correction: [-0.95116, 0.02481, 58.30651] },
 ];
 
-/** Returns heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU of body 1 to 7. */
+/**
+ * Returns heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU of body 1 to
+ * 7.
+ */
 export function planetSeries(body: number, coordinate: number, t: number, terms = -1): number {
   const { table, scale, correction } = PLANETS[body - 1];
   const sum = planetSum(table[coordinate], t / 10, terms) / scale;
@@ -62,7 +65,9 @@ export function plutoSeries(t: number): RectangularPosition {
   const a = (2 * (DAYS_PER_CENTURY * t + 1825394.5)) / 2185000 - 1;
   const [x, y, z] = pluto.map(({ constant, slope, terms }) => {
     let sum = 0;
-    for (let i = 0; i < terms.length; i += 3) sum += terms[i] * Math.sin(terms[i + 1] * t + terms[i + 2]);
+    for (let i = 0; i < terms.length; i += 3) {
+      sum += terms[i] * Math.sin(terms[i + 1] * t + terms[i + 2]);
+    }
     return constant + slope * a + sum / 1e7;
   });
   return { x, y, z };
@@ -73,9 +78,15 @@ function plutoEclipticOfDate(t: number): SphericalPosition {
 }
 
 /**
- * Returns the apparent geocentric position of body 1 to 8. `flag` as in `applyNutation`; `terms` truncates the series.
+ * Returns the apparent geocentric position of body 1 to 8. `flag` as in `applyNutation`; `terms`
+ * truncates the series.
  */
-export function planetApparent(body: number, flag: number, ttDays: number, terms = -1): SphericalPosition {
+export function planetApparent(
+  body: number,
+  flag: number,
+  ttDays: number,
+  terms = -1,
+): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const seenAt = (time: number, count: number) =>
     seenFrom(

@@ -46,7 +46,10 @@ const CHINA_OFFSET_DAYS = 1 / 3;
 /** A solar day can be half a minute shorter than 24 hours. */
 const ALL_DAY = 0.9995;
 
-/** `clockDays` are counted from 2000-01-01 12:00 of the same clock; latitude and longitude are in degrees. */
+/**
+ * `clockDays` are counted from 2000-01-01 12:00 of the same clock; latitude and longitude are in
+ * degrees.
+ */
 export function riseSetTexts(latitude: number, clockDays: number, longitude: number): RiseSetTexts {
   const noon = Math.floor(clockDays + 0.5) + longitude / 360;
   const observer = {
@@ -73,7 +76,10 @@ function apparentSolarTimeText(days: number, longitude: number) {
 function equationOfTimeDays(t: number) {
   const meanLongitude = (1753470142 + t * (628331965331.8 + t * 5296.74)) / 1e9 + Math.PI;
   const obliquity = (84381.4088 - 46.836051 * t) / ARCSECONDS_PER_RADIAN;
-  const { longitude } = rotateAboutEquinox({ longitude: sunLongitude(t), latitude: 0, distance: 1 }, obliquity);
+  const { longitude } = rotateAboutEquinox(
+    { longitude: sunLongitude(t), latitude: 0, distance: 1 },
+    obliquity,
+  );
   return wrapRadians(meanLongitude - longitude) / TURN;
 }
 
@@ -91,7 +97,10 @@ function sunRiseSet(observer: Observer, noon: number): RiseSet {
 
 function moonRiseSet(observer: Observer, noon: number): RiseSet {
   const start =
-    noon - fractionOfDay(0.966136808032357 * noon + 0.1726222 - 0.0366 * observer.deltaT + observer.longitude / TURN);
+    noon -
+    fractionOfDay(
+      0.966136808032357 * noon + 0.1726222 - 0.0366 * observer.deltaT + observer.longitude / TURN,
+    );
   return approach(start, MOON_TURN, (days) => {
     const t = (days + observer.deltaT) / DAYS_PER_CENTURY;
     const place = moonGeocentric(t, { longitude: 40, latitude: 30, distance: 8 });
@@ -108,14 +117,20 @@ interface HourAngles {
   setting: number;
 }
 
-/** Estimates rise and set from a time near the transit and refines each once. `turn` is the hour angle per day. */
+/**
+ * Estimates rise and set from a time near the transit and refines each once. `turn` is the hour
+ * angle per day.
+ */
 function approach(start: number, turn: number, at: (days: number) => HourAngles): RiseSet {
   const { now, setting } = at(start);
   const refine = (days: number, sign: number) => {
     const angles = at(days);
     return days + wrapRadians(sign * angles.setting - angles.now) / turn;
   };
-  return { rise: refine(start + (-setting - now) / turn, -1), set: refine(start + (setting - now) / turn, 1) };
+  return {
+    rise: refine(start + (-setting - now) / turn, -1),
+    set: refine(start + (setting - now) / turn, 1),
+  };
 }
 
 function hourAngles(
@@ -128,7 +143,8 @@ function hourAngles(
   const siderealTime = meanSiderealTime(observer.deltaT, days) + observer.longitude;
   const { latitude } = observer;
   const cosine =
-    (Math.sin(altitude) - Math.sin(latitude) * Math.sin(declination)) / (Math.cos(latitude) * Math.cos(declination));
+    (Math.sin(altitude) - Math.sin(latitude) * Math.sin(declination)) /
+    (Math.cos(latitude) * Math.cos(declination));
   return {
     now: wrapRadians(siderealTime - rightAscension),
     // Half a day from the transit if the body never sets, the transit itself if it never rises.

@@ -3,7 +3,10 @@ import { earthSeries } from '../core/series';
 import { DAYS_PER_CENTURY, TURN, wrapRadians } from './coordinates';
 import { planetApparent, planetSeries } from './planets';
 
-/** The motion of a planet: plain, 伏 close to the sun, 留 stationary, 速 fast, 迟 slow, 逆 retrograde. */
+/**
+ * The motion of a planet: plain, 伏 close to the sun, 留 stationary, 速 fast, 迟 slow, 逆
+ * retrograde.
+ */
 const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
 
 export interface FivePlanetTable {
@@ -32,7 +35,9 @@ const MOTION_THRESHOLDS: readonly MotionThresholds[] = [
   { fast: 0.13, slow: 0.02, nearStation: 0.05, synodicPeriod: 378, stationOffset: 86 },
 ];
 
-/** Accurate to an arcminute, and to a few arcseconds for the last step and for comparing positions. */
+/**
+ * Accurate to an arcminute, and to a few arcseconds for the last step and for comparing positions.
+ */
 const SEARCH_TERMS = 20;
 const COMPARE_TERMS = 60;
 const SEARCH_STEPS = [
@@ -43,7 +48,9 @@ const SEARCH_STEPS = [
 ];
 
 function validatePlanet(name: string, planet: number) {
-  if (!Number.isInteger(planet) || planet < 1 || planet > 5) throw new RangeError(`${name}: Expected 1..5 (${planet})`);
+  if (!Number.isInteger(planet) || planet < 1 || planet > 5) {
+    throw new RangeError(`${name}: Expected 1..5 (${planet})`);
+  }
 }
 
 function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
@@ -52,8 +59,9 @@ function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): num
 }
 
 /**
- * Returns when the planet's right ascension reverses, in days of terrestrial time, near the opposition or inferior
- * conjunction closest to `ttDays`. The first station is an outer planet's earlier one and an inner planet's later one.
+ * Returns when the planet's right ascension reverses, in days of terrestrial time, near the
+ * opposition or inferior conjunction closest to `ttDays`. The first station is an outer planet's
+ * earlier one and an inner planet's later one.
  */
 function planetStationTime(planet: number, first: boolean, ttDays: number): number {
   validatePlanet('planetIndex', planet);
@@ -62,7 +70,9 @@ function planetStationTime(planet: number, first: boolean, ttDays: number): numb
   let days = ttDays;
   for (let i = 0; i < 6; i++) {
     const t = days / DAYS_PER_CENTURY;
-    const ahead = wrapRadians(planetSeries(planet, 0, t, SEARCH_TERMS) - earthSeries(0, SEARCH_TERMS, t / 10));
+    const ahead = wrapRadians(
+      planetSeries(planet, 0, t, SEARCH_TERMS) - earthSeries(0, SEARCH_TERMS, t / 10),
+    );
     days += ((inner ? -ahead : ahead) / TURN) * synodicPeriod;
   }
   days += inner === first ? stationOffset : -stationOffset;
@@ -87,16 +97,27 @@ export function fivePlanetTable(
   const states = MOTION_THRESHOLDS.map((thresholds, index) =>
     planetState(index + 1, thresholds, utDays, ttDays, planets[index] - sun),
   );
-  return { codes: states.map(({ code }) => code), stationLongitudes: states.map(({ station }) => station) };
+  return {
+    codes: states.map(({ code }) => code),
+    stationLongitudes: states.map(({ station }) => station),
+  };
 }
 
-function planetState(planet: number, thresholds: MotionThresholds, utDays: number, ttDays: number, fromSun: number) {
+function planetState(
+  planet: number,
+  thresholds: MotionThresholds,
+  utDays: number,
+  ttDays: number,
+  fromSun: number,
+) {
   const longitudeAt = (days: number) => planetLongitudeDegrees(planet, days, COMPARE_TERMS);
   const stations = [true, false].map((first) => planetStationTime(planet, first, utDays));
   const longitude = longitudeAt(ttDays);
   const dailyMotion = separation(longitudeAt(ttDays + 1), longitude);
   const isSlow = dailyMotion <= thresholds.slow;
-  const isNearStation = stations.some((days) => separation(longitude, longitudeAt(days)) <= thresholds.nearStation);
+  const isNearStation = stations.some(
+    (days) => separation(longitude, longitudeAt(days)) <= thresholds.nearStation,
+  );
   const isRetrograde = (utDays - stations[0]) * (utDays - stations[1]) < 0;
 
   let code: number = MOTION.plain;

@@ -34,11 +34,19 @@ export function moonGeocentric(t: number, terms: TermCounts = {}): SphericalPosi
   };
 }
 
-/** Applies the nutation. `flag` 1 returns ecliptic coordinates, 0 right ascension and declination. */
-export function applyNutation(flag: number, place: SphericalPosition, t: number): SphericalPosition {
+/**
+ * Applies the nutation. `flag` 1 returns ecliptic coordinates, 0 right ascension and declination.
+ */
+export function applyNutation(
+  flag: number,
+  place: SphericalPosition,
+  t: number,
+): SphericalPosition {
   const nutation = nutationShort(t);
   const ecliptic = { ...place, longitude: normalizeRadians(place.longitude + nutation.longitude) };
-  return flag === 1 ? ecliptic : rotateAboutEquinox(ecliptic, meanObliquity(t) + nutation.obliquity);
+  return flag === 1
+    ? ecliptic
+    : rotateAboutEquinox(ecliptic, meanObliquity(t) + nutation.obliquity);
 }
 
 /** Returns the apparent position of the sun, `ttDays` days of Terrestrial Time after J2000. */

@@ -33,10 +33,17 @@ test('daylight saving time begins and ends on the Sundays after 10 April and 10 
 
 test('returns the solar terms around a time', () => {
   const { previous, next, previousJie, nextJie } = solarTermInfoAt(at('2024-02-20 12:00'), 0);
-  expect([previous, next, previousJie, nextJie].map(({ name }) => name)).toEqual(['雨水', '惊蛰', '立春', '惊蛰']);
+  expect([previous, next, previousJie, nextJie].map(({ name }) => name)).toEqual([
+    '雨水',
+    '惊蛰',
+    '立春',
+    '惊蛰',
+  ]);
   expect(previousJie.time).toMatch(/^2024-02-04 16:2/);
   expect(previousJie.days).toBeCloseTo(15.815, 2);
-  expect(() => solarTermInfoAt(at('2024-02-20 12:00'), 2)).toThrow('qiMethod: Only 0 or 1 is supported');
+  expect(() => solarTermInfoAt(at('2024-02-20 12:00'), 2)).toThrow(
+    'qiMethod: Only 0 or 1 is supported',
+  );
 });
 
 test('divides the year evenly into mean terms from solstice to solstice', () => {
@@ -70,7 +77,8 @@ test('returns the lunar date and the pillars of a chart', () => {
     dayOfYear: 62,
   });
   const late = at('2024-02-10 23:30');
-  const day = (splitZiHour: boolean) => chartPillars(late, { splitZiHour, qiMethod: 0 }).all.join('');
+  const day = (splitZiHour: boolean) =>
+    chartPillars(late, { splitZiHour, qiMethod: 0 }).all.join('');
   expect(day(false)).toBe('甲辰丙寅乙巳丙子');
   expect(day(true)).toBe('甲辰丙寅甲辰丙子');
 });

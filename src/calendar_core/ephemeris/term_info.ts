@@ -34,7 +34,11 @@ export function solarTermInfoAt(moment: LocalDateTime, qiMethod: number): SolarT
   const timeOf = qiMethod === MEAN_TERMS ? meanTermTime : (term: SolarTerm) => term.julianDay;
   const near = (term: SolarTerm): NearTerm => {
     const time = timeOf(term);
-    return { name: term.name, days: Math.abs(time - moment.julianDay), time: dateTimeText(time - J2000) };
+    return {
+      name: term.name,
+      days: Math.abs(time - moment.julianDay),
+      time: dateTimeText(time - J2000),
+    };
   };
   const previous = termInForceAt(moment, qiMethod);
   const previousJie = previous.isJie ? previous : previous.step(-1);
@@ -96,5 +100,7 @@ export interface ChartCalendarOptions {
   readonly qiMethod: number;
 }
 
-export const chartPillars = (moment: LocalDateTime, { splitZiHour, qiMethod }: ChartCalendarOptions) =>
-  FourPillars.of(moment, splitZiHour ? 'same day' : 'next day', termInForceAt(moment, qiMethod));
+export const chartPillars = (
+  moment: LocalDateTime,
+  { splitZiHour, qiMethod }: ChartCalendarOptions,
+) => FourPillars.of(moment, splitZiHour ? 'same day' : 'next day', termInForceAt(moment, qiMethod));

@@ -1,11 +1,12 @@
 import { mod } from '../core/numbers';
 
-// The days of a Tibetan month by the Phugpa system. A lunar day ends when the moon has gained another thirtieth of a circle
-// on the sun. A civil day has the number of the lunar day that ends in it: if two end in one civil day, the first number is
-// skipped; if none ends, a number is repeated.
+// The days of a Tibetan month by the Phugpa system. A lunar day ends when the moon has gained
+// another thirtieth of a circle on the sun. A civil day has the number of the lunar day that ends
+// in it: if two end in one civil day, the first number is skipped; if none ends, a number is
+// repeated.
 //
-// Months are numbered continuously; the twelfth of 1950 is 294. All fractions share one denominator, so that the floor is
-// exact.
+// Months are numbered continuously; the twelfth of 1950 is 294. All fractions share one
+// denominator, so that the floor is exact.
 
 const dayParts = 102_317_040;
 
@@ -17,13 +18,17 @@ const sunEquation = [0, 6, 10, 11, 10, 6];
 export function lunarDayEndDayNumber(month: number, day: number) {
   const mean = (5457 * 2 + month * 167_025 * 2 + day * 11_135) * (dayParts / 11_312);
   const moonAnomaly = 1741 + month * 253 + day * 126; // in 3528ths of a turn, 126 to a step
-  const sunAnomaly = 749 * 6 + month * 65 * 6 + day * 13 - 4824 / 4; // in 4824ths of a turn, 402 to a step
+  // In 4824ths of a turn, 402 to a step.
+  const sunAnomaly = 749 * 6 + month * 65 * 6 + day * 13 - 4824 / 4;
   const moon = equation(moonEquation, moonAnomaly, 126) * (dayParts / (126 * 60));
   const sun = equation(sunEquation, sunAnomaly, 402) * (dayParts / (402 * 60));
   return 2_424_972 + Math.floor((mean + moon - sun) / dayParts);
 }
 
-/** Returns skipped days as negative and doubled days as positive numbers, in ascending order of the day. */
+/**
+ * Returns skipped days as negative and doubled days as positive numbers, in ascending order of the
+ * day.
+ */
 export function dayCorrectionsOfMonth(month: number): number[] {
   const corrections: number[] = [];
   for (let day = 1, previous = lunarDayEndDayNumber(month, 0); day <= 30; day++) {
@@ -35,7 +40,10 @@ export function dayCorrectionsOfMonth(month: number): number[] {
   return corrections;
 }
 
-/** Interpolates a table of half a turn; in the other half the values are negative. The result is in units of 1/step. */
+/**
+ * Interpolates a table of half a turn; in the other half the values are negative. The result is in
+ * units of 1/step.
+ */
 function equation(table: number[], anomaly: number, step: number) {
   const half = table.length;
   const turn = half * 2 * step;

@@ -17,12 +17,18 @@ test.each([
 test('gives every day from 1951 to 2051 its own Tibetan date, with the months in order', () => {
   const texts = new Set<string>();
   let month: TibetanMonth | undefined;
-  for (let day = SolarDate.of(1951, 1, 8); !SolarDate.of(2051, 2, 11).isBefore(day); day = day.addDays(1)) {
+  for (
+    let day = SolarDate.of(1951, 1, 8);
+    !SolarDate.of(2051, 2, 11).isBefore(day);
+    day = day.addDays(1)
+  ) {
     const date = TibetanDate.ofSolarDate(day);
     texts.add(date.text);
     if (month && !month.equals(date.month)) expect(date.month.text).toBe(month.next.text);
     month = date.month;
-    expect(TibetanDate.of(date.year, month.signedMonth, date.isLeapDay ? -date.day : date.day).text).toBe(date.text);
+    expect(
+      TibetanDate.of(date.year, month.signedMonth, date.isLeapDay ? -date.day : date.day).text,
+    ).toBe(date.text);
   }
   expect(texts.size).toBe(36560);
 });
@@ -40,7 +46,9 @@ test('starts a cycle of sixty years with a fire hare year', () => {
 });
 
 test('returns the leap month of a year', () => {
-  const leapMonths = [2016, 2019, 2021, 2022, 2024].map((year) => RabjungYear.ofYear(year).leapMonth);
+  const leapMonths = [2016, 2019, 2021, 2022, 2024].map(
+    (year) => RabjungYear.ofYear(year).leapMonth,
+  );
   expect(leapMonths).toEqual([4, 1, 9, 0, 6]);
 });
 
@@ -54,7 +62,10 @@ test.each([
   ['illegal day 21 in 第十六饶迥铁虎年十二月', () => TibetanDate.of(1950, 12, 21)],
   ['illegal leap day 15 in 第十六饶迥铁虎年十二月', () => TibetanDate.of(1950, 12, -15)],
   ['illegal day 0 in 12', () => TibetanDate.ofSolarDate(SolarDate.of(1951, 1, 7))],
-  ['rab-byung year 2051 must between 1950 and 2050', () => TibetanDate.ofSolarDate(SolarDate.of(2051, 2, 12))],
+  [
+    'rab-byung year 2051 must between 1950 and 2050',
+    () => TibetanDate.ofSolarDate(SolarDate.of(2051, 2, 12)),
+  ],
 ])('rejects invalid dates: %s', (message, create) => {
   expect(create).toThrow(message);
 });

@@ -8,7 +8,9 @@ import { dayCorrectionsOfMonth, lunarDayEndDayNumber } from './day_rule';
 
 const FIRST_CYCLE_YEAR = 1027;
 
-/** Months and days are supported from month 12 of 1950 (1951-01-08) to the end of 2050 (2051-02-11). */
+/**
+ * Months and days are supported from month 12 of 1950 (1951-01-08) to the end of 2050 (2051-02-11).
+ */
 const FIRST_YEAR = 1950;
 const LAST_YEAR = 2050;
 const FIRST_MONTH_NUMBER = 294;
@@ -25,21 +27,30 @@ const MONTH_NAMES = [
 
 const LEAP_MONTHS = findLeapMonths();
 
-/** A year of the sixty-year cycles (rab-byung, 饶迥). Each cycle begins with a 丁卯 year, the first in 1027. */
+/**
+ * A year of the sixty-year cycles (rab-byung, 饶迥). Each cycle begins with a 丁卯 year, the first
+ * in 1027.
+ */
 export class RabjungYear extends CalendarValue {
   private constructor(readonly year: number) {
     super();
   }
 
   static ofYear(year: number) {
-    if (!(year >= FIRST_CYCLE_YEAR && year <= 9999)) throw new RangeError(`illegal rab-byung year: ${year}`);
+    if (!(year >= FIRST_CYCLE_YEAR && year <= 9999)) {
+      throw new RangeError(`illegal rab-byung year: ${year}`);
+    }
     return new RabjungYear(year);
   }
 
   static of(cycle: number, elementIndex: number, zodiacIndex: number) {
     if (!(cycle >= 0 && cycle <= 150)) throw new RangeError(`illegal rab-byung index: ${cycle}`);
-    if (!(elementIndex >= 0 && elementIndex <= 4)) throw new RangeError(`illegal element index: ${elementIndex}`);
-    if (!(zodiacIndex >= 0 && zodiacIndex <= 11)) throw new RangeError(`illegal element index: ${zodiacIndex}`);
+    if (!(elementIndex >= 0 && elementIndex <= 4)) {
+      throw new RangeError(`illegal element index: ${elementIndex}`);
+    }
+    if (!(zodiacIndex >= 0 && zodiacIndex <= 11)) {
+      throw new RangeError(`illegal element index: ${zodiacIndex}`);
+    }
     const stemIndex = elementIndex * 2 + (zodiacIndex % 2);
     const ganzhi = Ganzhi.of(6 * stemIndex - 5 * zodiacIndex);
     return new RabjungYear(FIRST_CYCLE_YEAR + cycle * 60 + mod(ganzhi.index - 3, 60));
@@ -88,7 +99,9 @@ export class TibetanMonth extends CalendarValue {
   /** Leap months, the second ones with the same number, are negative. */
   static of(year: number, signedMonth: number) {
     const month = Math.abs(signedMonth);
-    if (!(month >= 1 && month <= 12)) throw new RangeError(`illegal rab-byung month: ${signedMonth}`);
+    if (!(month >= 1 && month <= 12)) {
+      throw new RangeError(`illegal rab-byung month: ${signedMonth}`);
+    }
     if (!(year >= FIRST_YEAR && year <= LAST_YEAR)) {
       throw new RangeError(`rab-byung year ${year} must between ${FIRST_YEAR} and ${LAST_YEAR}`);
     }
@@ -122,7 +135,9 @@ export class TibetanMonth extends CalendarValue {
     return index < monthCount ? monthAt(this.year, index) : monthAt(this.year + 1, 0);
   }
 
-  /** Skipped days as negative and doubled days as positive numbers, in ascending order of the day. */
+  /**
+   * Skipped days as negative and doubled days as positive numbers, in ascending order of the day.
+   */
   get dayCorrections() {
     return dayCorrectionsOfMonth(this.number);
   }
@@ -169,12 +184,16 @@ export class TibetanDate extends CalendarValue {
   /** Leap days, the second ones with the same number, are negative. */
   static of(year: number, signedMonth: number, signedDay: number) {
     const day = Math.abs(signedDay);
-    if (!(day >= 1 && day <= 30)) throw new RangeError(`illegal day ${signedDay} in ${signedMonth}`);
+    if (!(day >= 1 && day <= 30)) {
+      throw new RangeError(`illegal day ${signedDay} in ${signedMonth}`);
+    }
     const month = TibetanMonth.of(year, signedMonth);
     if (signedDay < 0 && !month.doubledDays.includes(day)) {
       throw new RangeError(`illegal leap day ${day} in ${month.text}`);
     }
-    if (signedDay > 0 && month.skippedDays.includes(day)) throw new RangeError(`illegal day ${day} in ${month.text}`);
+    if (signedDay > 0 && month.skippedDays.includes(day)) {
+      throw new RangeError(`illegal day ${day} in ${month.text}`);
+    }
     return new TibetanDate(month, day, signedDay < 0);
   }
 
@@ -226,7 +245,10 @@ function monthOfNumber(number: number) {
   return monthAt(FIRST_YEAR + yearIndex, number - FIRST_MONTH_NUMBERS[yearIndex]);
 }
 
-/** Returns the leap months by year. Each follows the previous one after 33 or 32 months, alternately. */
+/**
+ * Returns the leap months by year. Each follows the previous one after 33 or 32 months,
+ * alternately.
+ */
 function findLeapMonths() {
   const months = new Map<number, number>();
   let year = 1;

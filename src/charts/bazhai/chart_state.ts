@@ -35,17 +35,28 @@ export class BazhaiPageState {
 
   get method() {
     const { orientation, gender, year } = this.input;
-    return [orientation ?? '未设置', gender || '未知', year && `${year}年`].filter(Boolean).join(' · ');
+    return [orientation ?? '未设置', gender || '未知', year && `${year}年`]
+      .filter(Boolean)
+      .join(' · ');
   }
 
   /** The meaning of the selected palace in this house. */
   get description() {
     const { house } = this.chart;
     if (!house) {
-      return { title: '宫位描述', text: '尚未生成八宅排盘，请先在上方选择朝向并完成排盘后查看宫位解析。' };
+      return {
+        title: '宫位描述',
+        text: '尚未生成八宅排盘，请先在上方选择朝向并完成排盘后查看宫位解析。',
+      };
     }
     const star = house.stars[this.selectedPalace];
-    if (star) return { title: `${star.name}（${star.luck}）`, text: DESCRIPTIONS[star.name], luck: star.luck };
+    if (star) {
+      return {
+        title: `${star.name}（${star.luck}）`,
+        text: DESCRIPTIONS[star.name],
+        luck: star.luck,
+      };
+    }
     return {
       title: `中宫（${house.name}）`,
       text: `中宫代表整宅之心，与宅卦同源。保持此处通透整洁，可让${house.name}的宅气均衡运行，是统筹八宅布局的关键。`,

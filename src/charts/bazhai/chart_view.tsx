@@ -25,7 +25,9 @@ export const BazhaiPage = observer(function BazhaiPage({ state }: ChartViewProps
       text={
         <div className={styles.guas} {...IN_INITIAL_VIEW}>
           <span data-kind="life">命卦：{life ? `${life.name}（${life.group}）` : '待计算'}</span>
-          <span data-kind="house">宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}</span>
+          <span data-kind="house">
+            宅卦：{house ? `${house.name}（${house.group}）` : '待计算'}
+          </span>
         </div>
       }
       details={
@@ -43,8 +45,15 @@ const HouseBoard = observer(function HouseBoard({ state }: { state: BazhaiPageSt
   const { house } = state.chart;
   const palaces = PALACE_DIRECTIONS.map((direction, i) => {
     const star = house?.stars[i];
-    const face = { direction, star: star?.name ?? house?.name, luck: star?.luck, trigram: PALACE_TRIGRAMS[i] };
-    const labels = star ? [direction, `${star.name}（${star.luck}）`, face.trigram] : [direction, house?.name];
+    const face = {
+      direction,
+      star: star?.name ?? house?.name,
+      luck: star?.luck,
+      trigram: PALACE_TRIGRAMS[i],
+    };
+    const labels = star
+      ? [direction, `${star.name}（${star.luck}）`, face.trigram]
+      : [direction, house?.name];
     return { name: labels.filter(Boolean).join('，'), content: <PalaceFace {...face} /> };
   });
   return <NinePalaces palaces={palaces} selected={state.selectedPalace} onSelect={state.select} />;

@@ -8,8 +8,8 @@ import { castBazhai } from './engine/cast';
 import { BazhaiInputPage } from './input_page';
 
 /**
- * 八宅 assigns a good or a bad star to each direction of a house, depending on the direction at its back, and determines
- * which houses suit a person by gender and year of birth.
+ * 八宅 assigns a good or a bad star to each direction of a house, depending on the direction at its
+ * back, and determines which houses suit a person by gender and year of birth.
  */
 export const bazhaiMethod = defineChartMethod({
   kind: ShuShuType.baZhai,
@@ -24,7 +24,9 @@ export const bazhaiMethod = defineChartMethod({
   toRecord(input, { chart }) {
     if (!chart.house) return '请先完成八宅排盘';
     const { time, owner, matter, orientation, gender, year } = input;
-    const params = Object.entries({ orientation, gender, year }).filter(([, value]) => value !== undefined);
+    const params = Object.entries({ orientation, gender, year }).filter(
+      ([, value]) => value !== undefined,
+    );
     return { owner, matter, time, params: Object.fromEntries(params) };
   },
 

@@ -10,8 +10,13 @@ import { LuckStrips } from './luck_strips';
 
 type BaziChartViewProps = Pick<ChartViewProps<BaziChartState>, 'state' | 'layout'>;
 
-/** Shows one column on phones. In a wide window the board is beside the person and the luck periods. */
-export const BaziChartView = observer(function BaziChartView({ state, layout }: BaziChartViewProps) {
+/**
+ * Shows one column on phones. In a wide window the board is beside the person and the luck periods.
+ */
+export const BaziChartView = observer(function BaziChartView({
+  state,
+  layout,
+}: BaziChartViewProps) {
   if (isWide(layout)) {
     return (
       <div className={styles.columns}>

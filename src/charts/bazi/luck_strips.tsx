@@ -73,7 +73,13 @@ const Childhood = ({ years }: { years: number }) => (
   </span>
 );
 
-function Period({ row: { pillar, stemGod, branchGod }, lines }: { row: LuckRow; lines: [string, string] }) {
+function Period({
+  row: { pillar, stemGod, branchGod },
+  lines,
+}: {
+  row: LuckRow;
+  lines: [string, string];
+}) {
   return (
     <>
       {lines.map((line) => (

@@ -8,9 +8,10 @@ import { BaziChartView } from './chart_view';
 import { BAZI_SETTINGS } from './settings';
 
 /**
- * 四柱八字 compares the four pillars of a birth with its own day and with the pillars of later times. `engine/` computes
- * them: `chart.ts` those of the birth, `luck_rows.ts` those of later periods. `chart_state.ts` stores the selected
- * periods, `board.tsx` renders the pillars and `luck_strips.tsx` the periods to select from.
+ * 四柱八字 compares the four pillars of a birth with its own day and with the pillars of later
+ * times. `engine/` computes them: `chart.ts` those of the birth, `luck_rows.ts` those of later
+ * periods. `chart_state.ts` stores the selected periods, `board.tsx` renders the pillars and
+ * `luck_strips.tsx` the periods to select from.
  */
 export const baziMethod = defineChartMethod({
   kind: ShuShuType.siZhuBaZi,
@@ -21,7 +22,8 @@ export const baziMethod = defineChartMethod({
   momentOf: (state) => state.owner.birthTime,
   aiPrompt: baziAiPrompt,
 
-  toRecord: (owner) => birthChartRecordDraft(owner, { city: owner.city ?? null, calendarType: '公历' }),
+  toRecord: (owner) =>
+    birthChartRecordDraft(owner, { city: owner.city ?? null, calendarType: '公历' }),
   fromRecord: ownerOfRecord,
 
   settings: BAZI_SETTINGS,

@@ -1,8 +1,16 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
-import { collectShenshaGroups, dayShenshaSummary, isYangCastingDay, seasonOfMoment } from './divination_shensha';
+import {
+  collectShenshaGroups,
+  dayShenshaSummary,
+  isYangCastingDay,
+  seasonOfMoment,
+} from './divination_shensha';
 
-/** First year shensha, season, a month shensha, 禄 and 驿马. In 2024, 立春 was at 16:27 and 立夏 at 08:10. */
+/**
+ * First year shensha, season, a month shensha, 禄 and 驿马. In 2024, 立春 was at 16:27 and 立夏 at
+ * 08:10.
+ */
 test.each([
   ['2024-02-04 16:26', '太岁-卯 冬季 天鸡-戌 禄-巳 驿马-申'], // 戊戌
   ['2024-02-04 16:28', '太岁-辰 春季 天鸡-酉 禄-巳 驿马-申'],
@@ -47,7 +55,9 @@ const IRREGULAR = {
 
 test('moves nearly every shensha evenly with the day, the month and the season', () => {
   const moments = (start: string, days: number, count: number) =>
-    Array.from({ length: count }, (_, i) => collectShenshaGroups(LocalDateTime.parse(start).plusDays(i * days)));
+    Array.from({ length: count }, (_, i) =>
+      collectShenshaGroups(LocalDateTime.parse(start).plusDays(i * days)),
+    );
   const jiaziOn = (count: number) => moments('2024-06-29 12:00', 1, count);
   const sequences = [
     jiaziOn(12).map(({ 日支神煞 }) => 日支神煞),

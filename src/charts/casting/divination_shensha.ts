@@ -84,7 +84,9 @@ const YEAR_SHENSHA = '太岁 太阳 丧门 合神 官符 小耗 大耗 年墓 �
 export function collectShenshaGroups(moment: LocalDateTime, rule?: PillarRule): ShenshaGroups {
   const pillars = FourPillars.of(moment, rule);
   return {
-    年支神煞: YEAR_SHENSHA.map((name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`),
+    年支神煞: YEAR_SHENSHA.map(
+      (name, index) => `${name}-${pillars.yearPillar.branch.step(index).name}`,
+    ),
     季节神煞: entriesOf(BY_SEASON, SEASONS.indexOf(seasonOfMoment(moment))),
     月支神煞: entriesOf(BY_MONTH, pillars.monthPillar.branch.step(-2).index),
     日干神煞: entriesOf(BY_DAY_STEM, pillars.dayPillar.stem.index),
@@ -107,7 +109,8 @@ export function seasonOfMoment(moment: LocalDateTime): Season {
 }
 
 /** Uses the calendar date, to which 23:30 still belongs. */
-export const isYangCastingDay = (moment: LocalDateTime) => dayPillar(moment.date).stem.yinYang === '阳';
+export const isYangCastingDay = (moment: LocalDateTime) =>
+  dayPillar(moment.date).stem.yinYang === '阳';
 
 type ShenshaTable = [name: string, places: string[]][];
 
@@ -121,4 +124,5 @@ function table(text: string): ShenshaTable {
     });
 }
 
-const entriesOf = (table: ShenshaTable, column: number) => table.map(([name, places]) => `${name}-${places[column]}`);
+const entriesOf = (table: ShenshaTable, column: number) =>
+  table.map(([name, places]) => `${name}-${places[column]}`);

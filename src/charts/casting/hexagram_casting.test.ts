@@ -4,8 +4,8 @@ import { hexagramByNumber, hexagramByTime } from './hexagram_casting';
 import { hexagramNameOfLines } from './hexagrams';
 
 /**
- * Calculated manually: year branch + month + day give the upper trigram, and with the hour the lower one and the moving
- * line.
+ * Calculated manually: year branch + month + day give the upper trigram, and with the hour the
+ * lower one and the moving line.
  */
 test.each([
   ['2025-01-16 16:00', '泽火革', 1, '辰年十二月十七日申时, a classical example: 34 and 43'],

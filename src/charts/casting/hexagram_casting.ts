@@ -19,7 +19,10 @@ function castingLunarDate(moment: LocalDateTime) {
 /** From 1 for 子 (23:00 to 00:59) to 12 for 亥. */
 export const shichenNumberOfHour = (hour: number) => EarthlyBranch.ofHour(hour).index + 1;
 
-/** Casts by time: year, month and day give the upper trigram, and with the hour added the lower one and the moving line. */
+/**
+ * Casts by time: year, month and day give the upper trigram, and with the hour added the lower one
+ * and the moving line.
+ */
 export function hexagramByTime(moment: LocalDateTime): HexagramCast {
   const { lunarMonth, day } = castingLunarDate(moment);
   const year = lunarMonth.lunarYear.pillar.branch;
@@ -29,8 +32,8 @@ export function hexagramByTime(moment: LocalDateTime): HexagramCast {
 }
 
 /**
- * Casts by number: the first half of the digits gives the upper trigram, the rest the lower one, and all of them with
- * `countedHour` the moving line.
+ * Casts by number: the first half of the digits gives the upper trigram, the rest the lower one,
+ * and all of them with `countedHour` the moving line.
  */
 export function hexagramByNumber(numberText: string, countedHour = 0): HexagramCast {
   const digits = [...parseCastingNumber(numberText)].map(Number);
@@ -43,7 +46,9 @@ export function hexagramByNumber(numberText: string, countedHour = 0): HexagramC
 /** Greater numbers are assumed to be typing errors. */
 const MAX_NUMBER = 2n ** 63n - 1n;
 
-/** Returns the digits without leading zeros, as text, since a long number would lose its last ones. */
+/**
+ * Returns the digits without leading zeros, as text, since a long number would lose its last ones.
+ */
 function parseCastingNumber(text: string) {
   const typed = text?.trim();
   if (!typed) throw new CastingError('请填写数字', 'error');

@@ -16,7 +16,10 @@ export interface LiuyaoHexagram {
   Lower: string;
   /** Its position in the palace: 本宫, 一世 to 五世, 游魂 or 归魂. */
   Type: string;
-  /** 卦身, the branch reached by counting from the bottom line up to 世: from 子 if that is yang, from 午 if it is yin. */
+  /**
+   * 卦身, the branch reached by counting from the bottom line up to 世: from 子 if that is yang,
+   * from 午 if it is yin.
+   */
   GuaShen: string;
   /** 世身, the line that represents the branch of 世: 初爻 for 子 and 午, 二爻 for 丑 and 未. */
   ShiShen: string;

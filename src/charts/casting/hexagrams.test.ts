@@ -18,18 +18,26 @@ test('has different lines for every hexagram, which match its row', () => {
 
 test('has eight hexagrams in each palace, with 世 and 应 three lines apart and six different mansions', () => {
   for (const palace of '乾兑离震巽坎艮坤') {
-    const kinds = rows.filter((row) => row.Houses === `${palace}宫`).map((row) => row.Type.split(' ')[0]);
-    expect(kinds.sort()).toEqual(['本宫', '一世', '二世', '三世', '四世', '五世', '游魂', '归魂'].sort());
+    const kinds = rows
+      .filter((row) => row.Houses === `${palace}宫`)
+      .map((row) => row.Type.split(' ')[0]);
+    expect(kinds.sort()).toEqual(
+      ['本宫', '一世', '二世', '三世', '四世', '五世', '游魂', '归魂'].sort(),
+    );
   }
   for (const { Yao } of rows) {
     const self = Yao.filter((line) => line.IsShiYao);
     const other = Yao.filter((line) => line.IsYingYao);
-    expect([self.length, other.length, Math.abs(self[0].Order - other[0].Order)]).toEqual([1, 1, 3]);
+    expect([self.length, other.length, Math.abs(self[0].Order - other[0].Order)]).toEqual([
+      1, 1, 3,
+    ]);
     expect(new Set(Yao.map((line) => line.XingXiu)).size).toBe(6);
   }
 });
 
-/** Relative, stem and branch of each line, then the line of 世 and the type, from published charts. */
+/**
+ * Relative, stem and branch of each line, then the line of 世 and the type, from published charts.
+ */
 test.each([
   ['乾为天', '子孙甲子 妻财甲寅 父母甲辰 官鬼壬午 兄弟壬申 父母壬戌', 6, '本宫 六冲'],
   ['坤为地', '兄弟乙未 父母乙巳 官鬼乙卯 兄弟癸丑 妻财癸亥 子孙癸酉', 6, '本宫 六冲'],

@@ -56,7 +56,9 @@ const NAMES_AND_IDS = `
   风泽中孚 FengZeZhongFu, 雷山小过 LeiShanXiaoGuo, 水火既济 ShuiHuoJiJi, 火水未济 HuoShuiWeiJi
 `;
 
-export const hexagrams: readonly Hexagram[] = NAMES_AND_IDS.trim().split(/,\s+/).map(hexagramOfEntry);
+export const hexagrams: readonly Hexagram[] = NAMES_AND_IDS.trim()
+  .split(/,\s+/)
+  .map(hexagramOfEntry);
 
 const byName = new Map(hexagrams.map((hexagram) => [hexagram.name, hexagram]));
 const byLines = new Map(hexagrams.map((hexagram) => [hexagram.lines.join(''), hexagram]));
@@ -108,7 +110,15 @@ function hexagramOfEntry(entry: string, index: number): Hexagram {
   const upper = trigramWith(doubled ? name[2] : name[0]);
   const lower = trigramWith(doubled ? name[2] : name[1]);
   const shortName = doubled ? name[0] : name.slice(2);
-  return { number: index + 1, name, shortName, id, upper, lower, lines: [...lower.lines, ...upper.lines] };
+  return {
+    number: index + 1,
+    name,
+    shortName,
+    id,
+    upper,
+    lower,
+    lines: [...lower.lines, ...upper.lines],
+  };
 }
 
 function trigramWith(image: string) {

@@ -1,10 +1,11 @@
 import { EarthlyBranch, type Ganzhi, type HeavenlyStem } from '../../calendar_core/core/cycle';
 import { mod } from '../../calendar_core/core/numbers';
 
-// Rules shared by all 六壬 plates. They have the twelve branches twice: on the fixed earth plate, and on the heaven
-// plate, which is rotated until the branch of the sun's month is above that of the hour. It is then `turn` branches
-// ahead. Four pairs of branches above one another are the lessons (课). The transmissions (传) are derived from them:
-// three branches for the beginning, the course and the end of a matter. Twelve generals (将) are on the heaven plate.
+// Rules shared by all 六壬 plates. They have the twelve branches twice: on the fixed earth plate,
+// and on the heaven plate, which is rotated until the branch of the sun's month is above that of
+// the hour. It is then `turn` branches ahead. Four pairs of branches above one another are the
+// lessons (课). The transmissions (传) are derived from them: three branches for the beginning, the
+// course and the end of a matter. Twelve generals (将) are on the heaven plate.
 
 const LODGINGS = [...'寅辰巳未巳未申戌亥丑'].map((name) => EarthlyBranch.named(name));
 

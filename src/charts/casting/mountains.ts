@@ -35,7 +35,8 @@ export const MOUNTAINS: readonly Mountain[] = [...NAMES].map((name, index) => {
 
 export const mountainNamed = (name: string) => MOUNTAINS.find((mountain) => mountain.name === name);
 
-export const oppositeMountain = (mountain: Mountain) => MOUNTAINS[(MOUNTAINS.indexOf(mountain) + 12) % 24];
+export const oppositeMountain = (mountain: Mountain) =>
+  MOUNTAINS[(MOUNTAINS.indexOf(mountain) + 12) % 24];
 
 /** Returns all mountains clockwise from the given one. */
 export function mountainsFrom(name: string) {

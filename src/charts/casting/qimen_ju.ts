@@ -4,8 +4,8 @@ import { dayPillar } from '../../calendar_core/core/pillars';
 import { SolarTerm } from '../../calendar_core/core/solar_term';
 
 /**
- * The 局 of an hour chart of 奇门遁甲: the palace from which the stems are laid, and the direction. It depends on the solar
- * term and its 元, a third of the term.
+ * The 局 of an hour chart of 奇门遁甲: the palace from which the stems are laid, and the direction.
+ * It depends on the solar term and its 元, a third of the term.
  */
 export interface QimenJu {
   /** Whether it is 阳遁, forward from the winter solstice on, or 阴遁, backward. */
@@ -44,8 +44,9 @@ export const yuanByMaoShan = (moment: LocalDateTime, term: SolarTerm) =>
 export const juByChaiBu = (term: SolarTerm, day: Ganzhi) => juOfTerm(term, yuanOfDay(day));
 
 /**
- * 置闰法: uses the day's own 元, which can be ahead of the terms or behind them. The row is that of the next term on the
- * first day of a 上元, that of the current term if it has reached the same 元, and otherwise that of the previous one.
+ * 置闰法: uses the day's own 元, which can be ahead of the terms or behind them. The row is that of
+ * the next term on the first day of a 上元, that of the current term if it has reached the same 元,
+ * and otherwise that of the previous one.
  */
 export function juByZhiRun(moment: LocalDateTime): QimenJu {
   const term = SolarTerm.inForceAt(moment);

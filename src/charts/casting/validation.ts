@@ -1,9 +1,14 @@
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { CastingError } from './casting_error';
 
-/** Validators for requests to engines. Their messages name the value that is missing, unknown or out of range. */
+/**
+ * Validators for requests to engines. Their messages name the value that is missing, unknown or out
+ * of range.
+ */
 export function validateLocalDateTime(value: unknown, name: string) {
-  if (!(value instanceof LocalDateTime)) throw new RangeError(`${name} is not a LocalDateTime: ${value}`);
+  if (!(value instanceof LocalDateTime)) {
+    throw new RangeError(`${name} is not a LocalDateTime: ${value}`);
+  }
   return value;
 }
 

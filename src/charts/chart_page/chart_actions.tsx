@@ -8,7 +8,11 @@ import styles from './second_tabbar.module.css';
 import type { SecondTabbarState } from './second_tabbar_state';
 
 /** Actions in the title bar of an open chart. */
-export const ChartActions = observer(function ChartActions({ state }: { state: SecondTabbarState }) {
+export const ChartActions = observer(function ChartActions({
+  state,
+}: {
+  state: SecondTabbarState;
+}) {
   const { method, settings, chart } = state;
   return (
     <>
@@ -30,21 +34,37 @@ export const ChartActions = observer(function ChartActions({ state }: { state: S
         onClick={() => chartNavigation.openCalendar(method.momentOf(chart, state.drawing))}
       />
       {(settings.spec.length > 0 || method.openSettings) && (
-        <IconButton icon="settings" label="显示设置" size={22} onClick={() => openDisplaySettings(state)} />
+        <IconButton
+          icon="settings"
+          label="显示设置"
+          size={22}
+          onClick={() => openDisplaySettings(state)}
+        />
       )}
       {!state.readOnly && (
-        <IconButton icon="save" label="保存卦象" size={22} disabled={state.saving} onClick={state.save} />
+        <IconButton
+          icon="save"
+          label="保存卦象"
+          size={22}
+          disabled={state.saving}
+          onClick={state.save}
+        />
       )}
     </>
   );
 });
 
-/** Opens a page on phones, and in wide windows a dialog, behind which the chart updates immediately. */
+/**
+ * Opens a page on phones, and in wide windows a dialog, behind which the chart updates immediately.
+ */
 function openDisplaySettings({ settings, method, chart }: SecondTabbarState) {
   const layout = currentLayout();
   if (method.openSettings) return method.openSettings(chart, layout);
   const wide = isWide(layout);
   const title = method.settingsTitle ?? (wide ? '显示设置' : '设置');
-  if (wide) void openDialog(<DisplaySettingsDialog settings={settings} title={title} />, { label: title });
-  else void openPage(<DisplaySettingsPage settings={settings} />, { title });
+  if (wide) {
+    void openDialog(<DisplaySettingsDialog settings={settings} title={title} />, { label: title });
+  } else {
+    void openPage(<DisplaySettingsPage settings={settings} />, { title });
+  }
 }

@@ -4,7 +4,10 @@ import { PreferenceStore, preferences } from '../../app/stores/preferences';
 import type { ChartMethod } from './chart_method';
 import type { SettingsStore } from './display_settings';
 
-/** Returns the rules, which are the settings that affect the chart itself, with their default values. */
+/**
+ * Returns the rules, which are the settings that affect the chart itself, with their default
+ * values.
+ */
 function defaultRules({ settings = [], rules }: Rules): Readonly<Record<string, unknown>> {
   if (rules) return rules;
   const rows = settings.filter(({ isRule }) => isRule).flatMap((section) => section.rows);
@@ -13,7 +16,10 @@ function defaultRules({ settings = [], rules }: Rules): Readonly<Record<string, 
 
 type Rules = Pick<ChartMethod, 'settings' | 'rules' | 'isInactiveRule'>;
 
-/** Returns the current rules that differ from their defaults. Saved and published charts include them. */
+/**
+ * Returns the current rules that differ from their defaults. Saved and published charts include
+ * them.
+ */
 export function currentRules(method: Rules, store: SettingsStore = preferences): JsonObject {
   const changed: JsonObject = {};
   for (const [key, initial] of Object.entries(defaultRules(method))) {
@@ -38,10 +44,11 @@ export const readPreference = (store: SettingsStore, key: string): PreferenceVal
   store.getBool(key) ?? store.getDouble(key) ?? store.getString(key) ?? store.getStringList(key);
 
 /**
- * Creates the settings of an open chart, with the display settings of the device and rules of its own.
+ * Creates the settings of an open chart, with the display settings of the device and rules of its
+ * own.
  *
- * Changing a rule also changes it on the device, for later charts, unless the chart belongs to another user or had
- * other rules than the device when it was opened.
+ * Changing a rule also changes it on the device, for later charts, unless the chart belongs to
+ * another user or had other rules than the device when it was opened.
  */
 export function createChartSettings(
   rules: JsonObject,
@@ -55,7 +62,8 @@ export function createChartSettings(
   const chart = isIsolated ? own : createRulesStore(currentRules(method, device));
   const keys = new Set(Object.keys(defaultRules(method)));
   const storeOf = (key: string) => (keys.has(key) ? chart : device);
-  const storesOf = (key: string) => (keys.has(key) && !isIsolated ? [chart, device] : [storeOf(key)]);
+  const storesOf = (key: string) =>
+    keys.has(key) && !isIsolated ? [chart, device] : [storeOf(key)];
   return {
     hasOwnRules: isIsolated && keys.size > 0,
     isForeign,

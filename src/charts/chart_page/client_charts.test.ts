@@ -14,7 +14,12 @@ import { ziweiMethod } from '../ziwei/method';
 import type { ChartMethod } from './chart_method';
 import { SecondTabbarState } from './second_tabbar_state';
 
-vi.stubGlobal('window', { innerWidth: 1440, innerHeight: 900, addEventListener() {}, removeEventListener() {} });
+vi.stubGlobal('window', {
+  innerWidth: 1440,
+  innerHeight: 900,
+  addEventListener() {},
+  removeEventListener() {},
+});
 vi.stubGlobal('document', Object.assign(new EventTarget(), { querySelectorAll: () => [] }));
 
 /** The expected client of each saved chart, by id; '' for a person who isn't in the library. */
@@ -27,17 +32,24 @@ function checkPages() {
   for (const client of birthRecords.loadAll()) {
     const listed = chartsOf(client, all).map(({ id }) => id);
     const expected = [...expectedClients].flatMap(([id, owner]) => (owner === client.id ? id : []));
-    expect([client.name, client.id, listed.sort()]).toEqual([client.name, client.id, expected.sort()]);
+    expect([client.name, client.id, listed.sort()]).toEqual([
+      client.name,
+      client.id,
+      expected.sort(),
+    ]);
   }
 }
 
 async function save(chart: SecondTabbarState, owner: string, note = '') {
   chart.start();
   if (note) {
-    chart.notes.edit(() => JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }));
+    chart.notes.edit(() =>
+      JSON.stringify({ blocks: [{ type: 'paragraph', content: { text: [{ text: note }] } }] }),
+    );
   }
   expect(await chart.save()).toBe(true);
-  expect(expectedClients.get(chart.recordId!) || owner).toBe(owner); // it doesn't replace another client's chart
+  // It doesn't replace another client's chart.
+  expect(expectedClients.get(chart.recordId!) || owner).toBe(owner);
   expectedClients.set(chart.recordId!, owner);
   chart.life.end();
   checkPages();
@@ -60,7 +72,11 @@ async function castFor(method: ChartMethod, id: string) {
 /** Casts a chart as the form for questions does. */
 function ask(time: string, id?: string, matter?: string) {
   const owner = birthRecords.findById(id ?? '');
-  const occasion = { divineTime: LocalDateTime.parse(time), guestInfo: owner?.name, questionData: matter };
+  const occasion = {
+    divineTime: LocalDateTime.parse(time),
+    guestInfo: owner?.name,
+    questionData: matter,
+  };
   const input = { ...initialQimenOptions, ...occasion };
   return new SecondTabbarState(qimenMethod, input, { person: owner });
 }
@@ -78,12 +94,20 @@ beforeEach(async () => {
   expectedClients = new Map();
   for (const [id, name, gender, birth] of CLIENTS) {
     await birthRecords.save(
-      new BirthRecord({ id, name, gender, category: '客户', birthDate: LocalDateTime.parse(birth) }),
+      new BirthRecord({
+        id,
+        name,
+        gender,
+        category: '客户',
+        birthDate: LocalDateTime.parse(birth),
+      }),
     );
   }
   for (let i = 0; i < 34; i++) {
     const birthDate = LocalDateTime.of(1960 + i, 1 + (i % 12), 1 + (i % 28), i % 24, 15);
-    await birthRecords.save(new BirthRecord({ id: `${i}`, name: `客${i}`, gender: '女', category: '客户', birthDate }));
+    await birthRecords.save(
+      new BirthRecord({ id: `${i}`, name: `客${i}`, gender: '女', category: '客户', birthDate }),
+    );
   }
 });
 
@@ -97,7 +121,8 @@ test('assigns each chart to its client through five days with forty clients and 
   }
   await save(ask('2025-04-07 10:00'), '', '路过');
 
-  // A name and a birth are corrected, and their charts recast: the question counts as the same, the birth as another one.
+  // A name and a birth are corrected, and their charts recast: the question counts as the same, the
+  // birth as another one.
   await birthRecords.update('芳1', { birthDate: LocalDateTime.parse('1990-05-20 09:40') });
   await birthRecords.update('双1', { name: '李铭' });
   checkPages();

@@ -20,7 +20,8 @@ test("changing the device's rules doesn't affect a saved chart, nor does another
   post.set('bazi_zishi_mode', 'late');
   post.set('bazi_zishi_mode', 'early');
   expect(dayRules()).toEqual(['early', 'early', 'late']);
-  saved.set('bazi_zishi_mode', 'early'); // a rule changed in the user's own chart applies to later ones, too
+  // A rule changed in the user's own chart applies to later ones, too.
+  saved.set('bazi_zishi_mode', 'early');
   expect(dayRules()).toEqual(['early', 'early', 'early']);
   post.set('bazi_reverse_liuyun', true); // display settings are those of the device
   expect(own.isOn('bazi_reverse_liuyun')).toBe(true);
@@ -31,10 +32,18 @@ test.each([
   [
     '紫微斗数',
     ZIWEI_SETTINGS,
-    ['ziwei_late_zishi_mode', 'ziwei_leap_boundary_enabled', 'ziwei_leap_month_mode', 'ziwei_use_solar_terms'],
+    [
+      'ziwei_late_zishi_mode',
+      'ziwei_leap_boundary_enabled',
+      'ziwei_leap_month_mode',
+      'ziwei_use_solar_terms',
+    ],
   ],
-])('a saved chart of %s keeps the settings that change its result, and no others', (_, settings, rules) => {
-  const device = new PreferenceStore();
-  for (const { key } of settings.flatMap(({ rows }) => rows)) void device.set(key, 'other');
-  expect(Object.keys(currentRules({ settings }, device))).toEqual(rules);
-});
+])(
+  'a saved chart of %s keeps the settings that change its result, and no others',
+  (_, settings, rules) => {
+    const device = new PreferenceStore();
+    for (const { key } of settings.flatMap(({ rows }) => rows)) void device.set(key, 'other');
+    expect(Object.keys(currentRules({ settings }, device))).toEqual(rules);
+  },
+);

@@ -13,7 +13,13 @@ export const DisplaySettingsPage = ({ settings }: { settings: DisplaySettings })
   </Page>
 );
 
-export const DisplaySettingsDialog = ({ settings, title }: { settings: DisplaySettings; title: string }) => (
+export const DisplaySettingsDialog = ({
+  settings,
+  title,
+}: {
+  settings: DisplaySettings;
+  title: string;
+}) => (
   <DialogCard title={title} closable width={480}>
     <DisplaySettingsView settings={settings} />
   </DialogCard>
@@ -48,7 +54,9 @@ const DisplaySettingsView = observer(function DisplaySettingsView(props: {
 
 /** Explains that changing a rule here doesn't affect other charts. */
 export const OwnRulesNotice = ({ store }: { store: SettingsStore }) =>
-  store.hasOwnRules && <p className={styles.ownRules}>此盘有自己的排盘规则，在此更改规则不影响其他命盘。</p>;
+  store.hasOwnRules && (
+    <p className={styles.ownRules}>此盘有自己的排盘规则，在此更改规则不影响其他命盘。</p>
+  );
 
 interface SettingsGroupProps {
   title: string;
@@ -87,13 +95,24 @@ export const LabeledRow = ({ label, hint, children }: LabeledRowProps) => (
   </div>
 );
 
-const SettingView = observer(function SettingView({ row, settings }: { row: SettingRow; settings: DisplaySettings }) {
+const SettingView = observer(function SettingView({
+  row,
+  settings,
+}: {
+  row: SettingRow;
+  settings: DisplaySettings;
+}) {
   const { key, label, options, Row } = row;
   if (Row) return <Row settings={settings} />;
   const hint = typeof row.hint === 'function' ? row.hint(settings) : row.hint;
   if (!options) {
     return (
-      <SwitchRow label={label} hint={hint} checked={settings.isOn(key)} onChange={(on) => settings.set(key, on)} />
+      <SwitchRow
+        label={label}
+        hint={hint}
+        checked={settings.isOn(key)}
+        onChange={(on) => settings.set(key, on)}
+      />
     );
   }
   return (

@@ -16,6 +16,7 @@ export async function isAlreadySaved(
   const stored = records.noteOf(saved.id);
   if (stored === note?.note) return true;
   const wasStoredSince = stored !== note?.known;
-  const isContained = () => mergeNotes(stored, withTombstones(note?.known, note?.note ?? '')) === stored;
+  const isContained = () =>
+    mergeNotes(stored, withTombstones(note?.known, note?.note ?? '')) === stored;
   return wasStoredSince && isContained(); // another browser tab may have added to the stored note
 }

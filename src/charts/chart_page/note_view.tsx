@@ -9,14 +9,26 @@ import { ChartRecord } from '../records/chart_record';
 import { EmbeddedRecordCard } from '../records/record_cards';
 
 export const ChartNoteView = ({ note }: { note?: string }) => (
-  <PostDocumentView document={loadNoteDocument(note).document} padding={16} recordCard={NoteRecordCard} />
+  <PostDocumentView
+    document={loadNoteDocument(note).document}
+    padding={16}
+    recordCard={NoteRecordCard}
+  />
 );
 
 /** A chart embedded in another user's post. It opens read-only, from the data in the post. */
 export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
-  const { title, shushu: method, divinationDatetime: time, divinationParams: params, resultData } = block;
+  const {
+    title,
+    shushu: method,
+    divinationDatetime: time,
+    divinationParams: params,
+    resultData,
+  } = block;
   const open = () => {
-    if (!resultData) return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });
+    if (!resultData) {
+      return openChartFromRecordCard({ method: method ?? '', params, readOnly: true });
+    }
     try {
       const record = ChartRecord.fromJson(truncateTexts(resultData));
       return openChartRecord(record.copyWith({ rules: record.rules ?? {} }), { readOnly: true });
@@ -25,10 +37,15 @@ export function PostRecordCard({ block }: { block: DivinationRecordBlock }) {
       ToastService.error('打开卦象失败：无法恢复数据');
     }
   };
-  return <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />;
+  return (
+    <EmbeddedRecordCard block={{ title: title || '记录', method, time, params }} onOpen={open} />
+  );
 }
 
-/** In characters. No text of a chart is as long; endless ones in malicious posts froze the page for minutes. */
+/**
+ * In characters. No text of a chart is as long; endless ones in malicious posts froze the page for
+ * minutes.
+ */
 const MAX_TEXT_LENGTH = 10_000;
 
 const truncateTexts = (chart: JsonObject): JsonObject =>
@@ -36,7 +53,21 @@ const truncateTexts = (chart: JsonObject): JsonObject =>
     typeof value === 'string' ? value.slice(0, MAX_TEXT_LENGTH) : value,
   );
 
-export function NoteRecordCard({ block, readOnly }: { block: DivinationRecordBlock; readOnly: boolean }) {
-  const { recordId, title, shushu: method, divinationDatetime: time, divinationParams: params } = block;
-  return <EmbeddedRecordCard block={{ recordId, title, method, time, params }} readOnly={readOnly} />;
+export function NoteRecordCard({
+  block,
+  readOnly,
+}: {
+  block: DivinationRecordBlock;
+  readOnly: boolean;
+}) {
+  const {
+    recordId,
+    title,
+    shushu: method,
+    divinationDatetime: time,
+    divinationParams: params,
+  } = block;
+  return (
+    <EmbeddedRecordCard block={{ recordId, title, method, time, params }} readOnly={readOnly} />
+  );
 }

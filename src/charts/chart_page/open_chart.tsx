@@ -10,7 +10,11 @@ import { SecondTabbar } from './second_tabbar';
 import { type OpenOptions, SecondTabbarState } from './second_tabbar_state';
 
 /** Casts a chart and opens its page. Resolves to false if casting fails. */
-export async function openChart(method: ChartMethod, input: unknown, options?: OpenOptions): Promise<boolean> {
+export async function openChart(
+  method: ChartMethod,
+  input: unknown,
+  options?: OpenOptions,
+): Promise<boolean> {
   let state: SecondTabbarState;
   try {
     state = new SecondTabbarState(method, input, options);
@@ -21,7 +25,10 @@ export async function openChart(method: ChartMethod, input: unknown, options?: O
     else ToastService.error('排盘失败，请检查所填内容');
     return false;
   }
-  void openPage(<SecondTabbar state={state} />, { title: method.title, onBack: () => confirmLeave(state) });
+  void openPage(<SecondTabbar state={state} />, {
+    title: method.title,
+    onBack: () => confirmLeave(state),
+  });
   return true;
 }
 
@@ -29,8 +36,12 @@ export async function openChart(method: ChartMethod, input: unknown, options?: O
 export const confirmLeave = (state: SecondTabbarState) => state.confirmLeave(promptToSaveChart);
 
 const promptToSaveChart = (turnedFrom?: LocalDateTime) => {
-  const question = isWide(currentLayout()) ? '当前卦象尚未保存，是否保存后再返回？' : '是否保存记录？';
+  const question = isWide(currentLayout())
+    ? '当前卦象尚未保存，是否保存后再返回？'
+    : '是否保存记录？';
   return promptToSave(
-    turnedFrom ? `${question}将按录入的时间 ${turnedFrom.longDateText} ${turnedFrom.clockText} 保存。` : question,
+    turnedFrom
+      ? `${question}将按录入的时间 ${turnedFrom.longDateText} ${turnedFrom.clockText} 保存。`
+      : question,
   );
 };

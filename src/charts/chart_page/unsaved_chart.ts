@@ -25,4 +25,5 @@ export interface UnsavedChart {
 
 export const UNSAVED_CHARTS_KEY = 'unsaved_charts';
 
-export const createUnsavedChartBackup = () => new UnsavedWorkBackup<UnsavedChart>(UNSAVED_CHARTS_KEY);
+export const createUnsavedChartBackup = () =>
+  new UnsavedWorkBackup<UnsavedChart>(UNSAVED_CHARTS_KEY);

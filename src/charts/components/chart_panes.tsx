@@ -19,8 +19,19 @@ interface ChartPanesProps {
   square?: boolean;
 }
 
-/** One column, or two panes in wide windows, where the board stays visible on the left while the texts scroll. */
-export function ChartPanes({ head, board, below, text, details, split = [11, 7], square }: ChartPanesProps) {
+/**
+ * One column, or two panes in wide windows, where the board stays visible on the left while the
+ * texts scroll.
+ */
+export function ChartPanes({
+  head,
+  board,
+  below,
+  text,
+  details,
+  split = [11, 7],
+  square,
+}: ChartPanesProps) {
   const share = { '--board-share': split[0], '--text-share': split[1] };
   const boardRef = useRef<HTMLDivElement>(null);
   const detailsRef = useRef<HTMLDivElement>(null);
@@ -29,7 +40,9 @@ export function ChartPanes({ head, board, below, text, details, split = [11, 7],
   useLayoutEffect(() => scrollBoardIntoView(boardRef.current!), [wide]);
   const onBoardClick = ({ target }: MouseEvent) => {
     if (!(target as Element).closest('button')) return;
-    requestAnimationFrame(() => detailsRef.current && scrollDetailsIntoView(boardRef.current!, detailsRef.current));
+    requestAnimationFrame(
+      () => detailsRef.current && scrollDetailsIntoView(boardRef.current!, detailsRef.current),
+    );
   };
   return (
     <div className={styles.panes} style={share} data-square={square || undefined}>

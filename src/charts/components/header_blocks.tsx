@@ -27,11 +27,15 @@ export function DateHeaderBlock({ time, rule }: DateHeaderBlockProps) {
           <i>/</i>
           <b>{time.day}</b>
         </span>
-        <span className={styles.time}>{(time.isSolarTime ? '真太阳时 ' : '') + time.clockText}</span>
+        <span className={styles.time}>
+          {(time.isSolarTime ? '真太阳时 ' : '') + time.clockText}
+        </span>
         <span className={styles.lunar}>{lunarMonthDayText(time.date)}</span>
       </div>
       <div className={styles.pillars}>
-        <VisuallyHidden>{pillars.all.map(({ name }, i) => name + '年月日时'[i]).join(' ')}</VisuallyHidden>
+        <VisuallyHidden>
+          {pillars.all.map(({ name }, i) => name + '年月日时'[i]).join(' ')}
+        </VisuallyHidden>
         {pillars.all.map((pillar, i) => (
           <b key={i} aria-hidden data-day={i === 2 || undefined}>
             {pillar.name}
@@ -64,7 +68,9 @@ function Fact({ name, text, isUnset }: { name: string; text: string; isUnset?: b
   const [isExpanded, setIsExpanded] = useState(false);
   useLayoutEffect(() => {
     const element = textRef.current!;
-    const observer = new ResizeObserver(() => setIsTruncated(element.scrollHeight > element.clientHeight));
+    const observer = new ResizeObserver(() =>
+      setIsTruncated(element.scrollHeight > element.clientHeight),
+    );
     observer.observe(element);
     return () => observer.disconnect();
   }, []);

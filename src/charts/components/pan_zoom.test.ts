@@ -21,21 +21,45 @@ function openBoard() {
   /** Fires an event at a point of the frame, from (0, 0) to (1, 1). */
   const fire = (type: string, x: number, y: number, more = {}, target: EventTarget = frame) => {
     const event = new Event(type, { cancelable: true });
-    const defaults = { clientX: 10 + 200 * x, clientY: 20 + 100 * y, button: 0, pointerType: 'mouse', detail: 1 };
+    const defaults = {
+      clientX: 10 + 200 * x,
+      clientY: 20 + 100 * y,
+      button: 0,
+      pointerType: 'mouse',
+      detail: 1,
+    };
     Object.defineProperty(event, 'target', { value: { closest: () => null } });
     target.dispatchEvent(Object.assign(event, defaults, more));
     return event;
   };
   const touch = (type: string, ...points: [x: number, y: number][]) =>
-    fire(type, 0, 0, { touches: points.map(([x, y]) => ({ clientX: 10 + 200 * x, clientY: 20 + 100 * y })) });
+    fire(type, 0, 0, {
+      touches: points.map(([x, y]) => ({ clientX: 10 + 200 * x, clientY: 20 + 100 * y })),
+    });
   const position = () =>
-    [board.transform.scale, board.transform.x, board.transform.y].map((one) => Number(one.toFixed(2)));
+    [board.transform.scale, board.transform.x, board.transform.y].map((one) =>
+      Number(one.toFixed(2)),
+    );
   return { content, board, taps, fire, touch, position };
 }
 
 test.each([
-  ['keeps the point under the pointer', new ZoomTransform(), [0.25, 0.5], [0.25, 0.5], 2, [2, -0.25, -0.5]],
-  ['moves with the pointer', new ZoomTransform(2, -0.5, -0.5), [0.5, 0.5], [0.7, 0.4], 2, [2, -0.3, -0.6]],
+  [
+    'keeps the point under the pointer',
+    new ZoomTransform(),
+    [0.25, 0.5],
+    [0.25, 0.5],
+    2,
+    [2, -0.25, -0.5],
+  ],
+  [
+    'moves with the pointer',
+    new ZoomTransform(2, -0.5, -0.5),
+    [0.5, 0.5],
+    [0.7, 0.4],
+    2,
+    [2, -0.3, -0.6],
+  ],
   ['stops at the edges', new ZoomTransform(2, -0.5, -0.5), [0.1, 0.9], [0.9, 0.1], 2, [2, 0, -1]],
   ['stops at three times the size', new ZoomTransform(), [1, 1], [1, 1], 9, [3, -2, -2]],
   ['returns to the frame', new ZoomTransform(2, -0.5, -0.5), [0, 0], [0, 0], 0.5, [1, 0, 0]],
@@ -51,8 +75,13 @@ test('zooms at a double tap, and back at the next one', () => {
     vi.advanceTimersByTime(300);
   };
   doubleTap(0.25, 0.5);
-  expect([position(), content.style.width, content.style.left]).toEqual([[2, -0.25, -0.5], '200%', '-25%']);
-  expect([taps, board.onZoomEnd.mock.calls.length]).toEqual([['single', 'double'], 2]); // the first when it opened
+  expect([position(), content.style.width, content.style.left]).toEqual([
+    [2, -0.25, -0.5],
+    '200%',
+    '-25%',
+  ]);
+  // The first when it opened.
+  expect([taps, board.onZoomEnd.mock.calls.length]).toEqual([['single', 'double'], 2]);
   doubleTap(0.9, 0.9);
   expect(position()).toEqual([1, 0, 0]);
   fire('click', 0.1, 0.1);
@@ -80,7 +109,9 @@ test('zooms with two fingers, and leaves one finger to the page until then', () 
 
 test('zooms and moves with a trackpad, and moves with the mouse', () => {
   const { board, fire, position } = openBoard();
-  expect(fire('wheel', 0.5, 0.5, { deltaX: 0, deltaY: 20, ctrlKey: false }).defaultPrevented).toBe(false);
+  expect(fire('wheel', 0.5, 0.5, { deltaX: 0, deltaY: 20, ctrlKey: false }).defaultPrevented).toBe(
+    false,
+  );
   for (let i = 0; i < 4; i++) fire('wheel', 0.5, 0.5, { deltaY: -25, ctrlKey: true });
   expect(position()).toEqual([2.72, -0.86, -0.86]);
   fire('wheel', 0.5, 0.5, { deltaX: 20, deltaY: -10, ctrlKey: false });

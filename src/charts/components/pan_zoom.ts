@@ -15,7 +15,10 @@ interface Point {
   y: number;
 }
 
-/** Scale and position of a board. Lengths are fractions of its frame, so that resizing the window preserves the position. */
+/**
+ * Scale and position of a board. Lengths are fractions of its frame, so that resizing the window
+ * preserves the position.
+ */
 export class ZoomTransform {
   constructor(
     readonly scale = 1,
@@ -27,7 +30,9 @@ export class ZoomTransform {
     return this.scale > 1;
   }
 
-  /** Returns the transform that moves the point of the board at `from` to `to`, at another scale. */
+  /**
+   * Returns the transform that moves the point of the board at `from` to `to`, at another scale.
+   */
   movePoint(from: Point, to: Point, size = this.scale) {
     const scale = Math.min(Math.max(size, 1), MAX_SCALE);
     const corner = (old: number, start: number, end: number) =>
@@ -39,7 +44,9 @@ export class ZoomTransform {
 /** Stores the position of a board, even while it isn't displayed. */
 export interface Zoomable {
   transform: ZoomTransform;
-  /** Called after a gesture, when the board has its new size and a canvas can be redrawn sharply. */
+  /**
+   * Called after a gesture, when the board has its new size and a canvas can be redrawn sharply.
+   */
   onZoomEnd?(): void;
 }
 
@@ -51,8 +58,8 @@ interface Pinch extends Point {
 }
 
 /**
- * Adds pan and zoom gestures to a board. It is only transformed during a gesture, and then laid out at its new size, so
- * that it is sharp. At the default scale, one finger scrolls the page.
+ * Adds pan and zoom gestures to a board. It is only transformed during a gesture, and then laid out
+ * at its new size, so that it is sharp. At the default scale, one finger scrolls the page.
  */
 export class PanZoom {
   readonly life = new Lifetime();
@@ -69,7 +76,9 @@ export class PanZoom {
     private readonly onTap?: () => void,
   ) {
     const { life } = this;
-    life.listen<TouchEvent>(frame, 'touchstart', (event) => this.onTouchStart(event), { passive: false });
+    life.listen<TouchEvent>(frame, 'touchstart', (event) => this.onTouchStart(event), {
+      passive: false,
+    });
     life.listen<TouchEvent>(frame, 'touchmove', (event) => this.follow(event), { passive: false });
     for (const end of ['touchend', 'touchcancel']) {
       life.listen<TouchEvent>(frame, end, (event) => this.onTouchEnd(event));
@@ -102,7 +111,10 @@ export class PanZoom {
 
   private pinchOf(touches: TouchList): Pinch {
     const [one, other = one] = touches;
-    const center = { clientX: (one.clientX + other.clientX) / 2, clientY: (one.clientY + other.clientY) / 2 };
+    const center = {
+      clientX: (one.clientX + other.clientX) / 2,
+      clientY: (one.clientY + other.clientY) / 2,
+    };
     const span = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
     return { ...this.pointOf(center), span: Math.max(span, 1), scale: this.target.transform.scale };
   }
@@ -113,13 +125,16 @@ export class PanZoom {
   }
 
   private onPointerDown(event: PointerEvent) {
-    if (event.pointerType !== 'mouse' || event.button !== 0 || !this.target.transform.isZoomed) return;
+    if (event.pointerType !== 'mouse' || event.button !== 0 || !this.target.transform.isZoomed) {
+      return;
+    }
     const life = new Lifetime();
     const { transform } = this.target;
     const start = this.pointOf(event);
     let dragged = false;
     life.listen<PointerEvent>(this.frame, 'pointermove', (move) => {
-      dragged ||= Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY) > DRAG_THRESHOLD_PX;
+      dragged ||=
+        Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY) > DRAG_THRESHOLD_PX;
       if (!dragged) return;
       capturePointer(this.frame, event.pointerId);
       this.show(transform.movePoint(start, this.pointOf(move)));
@@ -143,20 +158,30 @@ export class PanZoom {
       this.show(transform.movePoint(point, point, transform.scale * Math.exp(-step / 100)));
     } else {
       const { clientWidth, clientHeight } = this.frame;
-      const to = { x: point.x - event.deltaX / clientWidth, y: point.y - event.deltaY / clientHeight };
+      const to = {
+        x: point.x - event.deltaX / clientWidth,
+        y: point.y - event.deltaY / clientHeight,
+      };
       this.show(transform.movePoint(point, to));
     }
     this.commitAfter(WHEEL_END_DELAY_MS);
   }
 
-  /** Zooms in at a double tap, or back to the default scale. Ignores the keyboard, and controls that are tapped quickly. */
+  /**
+   * Zooms in at a double tap, or back to the default scale. Ignores the keyboard, and controls that
+   * are tapped quickly.
+   */
   private onClick(event: MouseEvent) {
     if (event.detail === 0 || (event.target as Element).closest('[data-steady] button')) return;
     const { time, x, y } = this.lastTap;
     const isSecond =
       event.timeStamp - time < DOUBLE_TAP.milliseconds &&
       Math.hypot(event.clientX - x, event.clientY - y) < DOUBLE_TAP.distance;
-    this.lastTap = { time: isSecond ? Number.NEGATIVE_INFINITY : event.timeStamp, x: event.clientX, y: event.clientY };
+    this.lastTap = {
+      time: isSecond ? Number.NEGATIVE_INFINITY : event.timeStamp,
+      x: event.clientX,
+      y: event.clientY,
+    };
     if (!isSecond) return this.onTap?.();
     event.stopPropagation();
     this.onDoubleTap?.();
@@ -164,7 +189,11 @@ export class PanZoom {
     const point = this.pointOf(event);
     this.content.dataset.animating = '';
     this.show(
-      transform.movePoint(point, point, transform.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1),
+      transform.movePoint(
+        point,
+        point,
+        transform.scale < SNAP_RATIO * DOUBLE_TAP.scale ? DOUBLE_TAP.scale : 1,
+      ),
     );
     this.commitAfter(TRANSITION_MS);
   }

@@ -13,7 +13,10 @@ interface ZoomFrameProps {
   children: ReactNode;
 }
 
-/** Zooms a board up to three times by pinching, pans it with one finger, and zooms or resets it on a double tap. */
+/**
+ * Zooms a board up to three times by pinching, pans it with one finger, and zooms or resets it on a
+ * double tap.
+ */
 export function ZoomFrame({ target, onTap, onDoubleTap, children }: ZoomFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);

@@ -21,7 +21,9 @@ export interface DaliurenChartState {
   chart: DaliurenChart;
 }
 
-export const DaliurenChartView = observer(function DaliurenChartView(props: ChartViewProps<DaliurenChartState>) {
+export const DaliurenChartView = observer(function DaliurenChartView(
+  props: ChartViewProps<DaliurenChartState>,
+) {
   const { state, settings, layout } = props;
   const { request, chart } = state;
   const wide = isWide(layout);
@@ -70,7 +72,13 @@ export const DaliurenChartView = observer(function DaliurenChartView(props: Char
 const TINTS = ['#ff9800', '#435bfc', '#9c27b0', '#009688'];
 
 /** 年命: values of the person's year and gender, the month general and the day's shensha. */
-function YearsOfPerson({ state: { request, chart }, short }: { state: DaliurenChartState; short: boolean }) {
+function YearsOfPerson({
+  state: { request, chart },
+  short,
+}: {
+  state: DaliurenChartState;
+  short: boolean;
+}) {
   const facts = {
     性别: chart.selectedGender || '未知',
     本命: chart.nianMing,

@@ -1,8 +1,15 @@
 import type { DaliurenLesson, DaliurenTransmission } from './engine/chart_data';
 import styles from './lesson_tables.module.css';
 
-/** 三传: relative, stem, branch and general, with a mark for branches that are void or over a void place. */
-export const TransmissionsTable = ({ transmissions }: { transmissions: readonly DaliurenTransmission[] }) => (
+/**
+ * 三传: relative, stem, branch and general, with a mark for branches that are void or over a void
+ * place.
+ */
+export const TransmissionsTable = ({
+  transmissions,
+}: {
+  transmissions: readonly DaliurenTransmission[];
+}) => (
   <table className={styles.table} aria-hidden>
     <tbody>
       {transmissions.map(({ liuqin, tiangan, dizhi, guishen, istakong, iskongwang }, i) => (

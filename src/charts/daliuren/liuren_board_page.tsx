@@ -82,7 +82,13 @@ const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) 
         text={(row) => BRANCHES[row]}
         onChange={state.setGeneral}
       />
-      <WheelColumn {...wheelProps} label="时" row={state.hour} text={(row) => BRANCHES[row]} onChange={state.setHour} />
+      <WheelColumn
+        {...wheelProps}
+        label="时"
+        row={state.hour}
+        text={(row) => BRANCHES[row]}
+        onChange={state.setHour}
+      />
       <p>上下滚动进行选择</p>
     </div>
   );
@@ -90,7 +96,12 @@ const Wheels = observer(function Wheels({ state }: { state: LiurenBoardState }) 
 
 const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   return (
-    <svg className={styles.board} viewBox={`0 0 ${9 * CELL} ${9 * CELL}`} role="img" aria-label={labelOfBoard(state)}>
+    <svg
+      className={styles.board}
+      viewBox={`0 0 ${9 * CELL} ${9 * CELL}`}
+      role="img"
+      aria-label={labelOfBoard(state)}
+    >
       {ringPoints(4).map(([x, y], i) => (
         <text key={MANSIONS[i]} x={x} y={y} className={styles.minor}>
           {MANSIONS[i]}
@@ -107,14 +118,23 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
         </text>
       ))}
       {GATES.map((name, i) => (
-        <text key={name} x={CENTER + (i % 2 ? 79 : -79)} y={CENTER + (i < 2 ? -79 : 79)} className={styles.gate}>
+        <text
+          key={name}
+          x={CENTER + (i % 2 ? 79 : -79)}
+          y={CENTER + (i < 2 ? -79 : 79)}
+          className={styles.gate}
+        >
           {name}
         </text>
       ))}
       <g transform={`translate(${CENTER} ${CENTER})`}>
         <circle r={88} className={styles.rim} />
         {BRANCHES.map((name, i) => (
-          <text key={name} className={styles.heaven} style={{ '--angle': `${(i - state.turn) * 30}deg` }}>
+          <text
+            key={name}
+            className={styles.heaven}
+            style={{ '--angle': `${(i - state.turn) * 30}deg` }}
+          >
             {name}
           </text>
         ))}
@@ -129,9 +149,13 @@ const Board = observer(function Board({ state }: { state: LiurenBoardState }) {
   );
 });
 
-const labelOfBoard = ({ general, hour }: LiurenBoardState) => `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
+const labelOfBoard = ({ general, hour }: LiurenBoardState) =>
+  `${BRANCHES[general]}将加${BRANCHES[hour]}时`;
 
-/** Returns the cell centers of a square ring, `radius` cells from the center, clockwise and without the corners. */
+/**
+ * Returns the cell centers of a square ring, `radius` cells from the center, clockwise and without
+ * the corners.
+ */
 function ringPoints(radius: number): [x: number, y: number][] {
   const side = Array.from({ length: 2 * radius - 1 }, (_, i) => i + 1 - radius);
   const ring = [

@@ -16,5 +16,9 @@ test('puts the general over the hour and turns the dipper the short way', () => 
     '亥 -2.4',
   ]);
   state.setHour(5);
-  expect([state.top, state.turn, state.dipperAngle.toFixed(2)]).toEqual([0, 12, (3.3 - 2 * Math.PI).toFixed(2)]);
+  expect([state.top, state.turn, state.dipperAngle.toFixed(2)]).toEqual([
+    0,
+    12,
+    (3.3 - 2 * Math.PI).toFixed(2),
+  ]);
 });

@@ -9,8 +9,8 @@ import { DaliurenInputPage } from './input_page';
 import { DALIUREN_SETTINGS } from './settings';
 
 /**
- * 大六壬 answers a question by a plate that is turned to the hour, and by lessons and transmissions that are read from it.
- * `engine/cast.ts` computes all of them.
+ * 大六壬 answers a question by a plate that is turned to the hour, and by lessons and transmissions
+ * that are read from it. `engine/cast.ts` computes all of them.
  */
 export const daliurenMethod = defineChartMethod({
   kind: ShuShuType.daLiuRen,

@@ -3,7 +3,9 @@ import styles from './plate_board.module.css';
 
 type Places = readonly DaliurenPlateCell[];
 
-/** 天地盘: the places of the twelve earth branches around a square, each showing what is over it. */
+/**
+ * 天地盘: the places of the twelve earth branches around a square, each showing what is over it.
+ */
 export function PlateBoard({ places, sanGong }: { places: Places; sanGong: boolean }) {
   return (
     <div className={styles.board} aria-hidden>
@@ -48,11 +50,16 @@ const SanGongPlate = ({ places }: { places: Places }) => (
   </div>
 );
 
-/** Returns a place's cell on the edge of a square of four by four, and the direction that leads outwards. */
+/**
+ * Returns a place's cell on the edge of a square of four by four, and the direction that leads
+ * outwards.
+ */
 function placeOnSquare(place: number) {
   if (place < 4) return { column: place, row: 0, outwards: { x: 0, y: -1 } };
   if (place > 7) return { column: place - 8, row: 3, outwards: { x: 0, y: 1 } };
   const row = place < 6 ? 1 : 2;
   const isLeft = place % 2 === 0;
-  return isLeft ? { column: 0, row, outwards: { x: -1, y: 0 } } : { column: 3, row, outwards: { x: 1, y: 0 } };
+  return isLeft
+    ? { column: 0, row, outwards: { x: -1, y: 0 } }
+    : { column: 3, row, outwards: { x: 1, y: 0 } };
 }

@@ -1,7 +1,8 @@
 import type { DaliurenChart } from './engine/chart_data';
 import { EARTH_PLATE } from './engine/plate';
 
-// Describes the chart for screen readers. It names the places that sighted users see by their position.
+// Describes the chart for screen readers. It names the places that sighted users see by their
+// position.
 
 /** Generals and relatives. Each character of the board occurs in only one of them. */
 // biome-ignore format: rows of a table
@@ -18,7 +19,10 @@ export const describePlate = ({ tianDiPan }: DaliurenChart) =>
   EARTH_PLATE.map(({ index, name }, i) => {
     const { dizhi, guishen, tiangan, iskongwang } = tianDiPan[i];
     const stem = tiangan === '〇' ? '空亡' : `遁${tiangan}`;
-    return { index, text: joinParts(`${name}上${dizhi}`, wordOf(guishen), stem, iskongwang && '踏空') };
+    return {
+      index,
+      text: joinParts(`${name}上${dizhi}`, wordOf(guishen), stem, iskongwang && '踏空'),
+    };
   })
     .sort((a, b) => a.index - b.index)
     .map(({ text }) => text);
@@ -38,4 +42,7 @@ export const describeTransmissions = ({ sanChuanData }: DaliurenChart) =>
 export const describeLessons = ({ siKeData }: DaliurenChart) =>
   siKeData
     .toReversed()
-    .map(({ tianpan, dipan, guishen }, i) => `${'一二三四'[i]}课：${dipan}上${tianpan}，${wordOf(guishen)}`);
+    .map(
+      ({ tianpan, dipan, guishen }, i) =>
+        `${'一二三四'[i]}课：${dipan}上${tianpan}，${wordOf(guishen)}`,
+    );

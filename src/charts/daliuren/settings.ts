@@ -7,6 +7,13 @@ export const DALIUREN_SETTINGS: SettingsSpec = [
   { title: '内容设置', rows: [{ key: SAN_GONG_SETTING, label: '三宫布局', default: false }] },
   {
     title: 'UI布局',
-    rows: [{ key: YEARS_FIRST_SETTING, label: '年命行年及神煞显示在上方', default: false, phoneOnly: true }],
+    rows: [
+      {
+        key: YEARS_FIRST_SETTING,
+        label: '年命行年及神煞显示在上方',
+        default: false,
+        phoneOnly: true,
+      },
+    ],
   },
 ];

@@ -4,7 +4,9 @@ import { ToastService } from '../../app/ui/toast';
 
 /** A form whose content can be saved and restored as JSON. */
 export interface FormWithDraft {
-  /** What was entered since the form was opened or last charted. Undefined if it isn't worth saving. */
+  /**
+   * What was entered since the form was opened or last charted. Undefined if it isn't worth saving.
+   */
   draft?: object;
   restoreDraft(entry: object): void;
   /** Marks the current content as charted. */
@@ -12,8 +14,9 @@ export interface FormWithDraft {
 }
 
 /**
- * Saves the content of a method's form until it is charted, and restores it in the next form of the method, even if the
- * user left the form, the tab was closed or the phone discarded the page. Returns a function that stops saving.
+ * Saves the content of a method's form until it is charted, and restores it in the next form of the
+ * method, even if the user left the form, the tab was closed or the phone discarded the page.
+ * Returns a function that stops saving.
  */
 export function autosaveDraft(method: string, form: FormWithDraft): () => void {
   const life = new Lifetime();

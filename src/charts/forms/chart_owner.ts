@@ -19,7 +19,14 @@ export interface ChartOwner {
 }
 
 /** Returns what the library knows of a person, for the chart of their birth. */
-export const ownerOfPerson = ({ name, gender, birthDate, latitude, longitude, fullAddress }: BirthRecord) => ({
+export const ownerOfPerson = ({
+  name,
+  gender,
+  birthDate,
+  latitude,
+  longitude,
+  fullAddress,
+}: BirthRecord) => ({
   name,
   gender: parseGender(gender),
   birthTime: birthDate!,
@@ -57,7 +64,10 @@ export const birthChartRecordDraft = (owner: ChartOwner, params: ChartParams): R
   },
 });
 
-/** Restores the owner. Missing or invalid values are taken from the record itself, or set to the default. */
+/**
+ * Restores the owner. Missing or invalid values are taken from the record itself, or set to the
+ * default.
+ */
 export function ownerOfRecord(record: ChartRecord): ChartOwner {
   const { paiPanParams: params, guaZhu } = record;
   const read = new RecordParams(record);

@@ -16,10 +16,14 @@ export const openMatterInputDialog = (input: MatterInput) =>
   openDialog(<MatterInputDialog {...input} />, { label: input.title });
 
 /**
- * Updates the form on every keystroke, so that neither a tap outside the dialog nor a phone that discards the page
- * loses text. Only canceling restores the previous one.
+ * Updates the form on every keystroke, so that neither a tap outside the dialog nor a phone that
+ * discards the page loses text. Only canceling restores the previous one.
  */
-const MatterInputDialog = observer(function MatterInputDialog({ title, placeholder, form }: MatterInput) {
+const MatterInputDialog = observer(function MatterInputDialog({
+  title,
+  placeholder,
+  form,
+}: MatterInput) {
   const close = useClose();
   const [undo] = useState(form.snapshotMatter);
   const cancel = () => {
@@ -44,7 +48,13 @@ const MatterInputDialog = observer(function MatterInputDialog({ title, placehold
         </>
       }
     >
-      <TextArea aria-label={title} placeholder={placeholder} value={form.matter} onChange={form.setMatter} autoFocus />
+      <TextArea
+        aria-label={title}
+        placeholder={placeholder}
+        value={form.matter}
+        onChange={form.setMatter}
+        autoFocus
+      />
     </DialogCard>
   );
 });

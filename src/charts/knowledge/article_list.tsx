@@ -5,7 +5,8 @@ import { Row } from '../../app/ui/card';
 import { knowledgeEntries } from './articles';
 
 /** Lets the user choose an article. Resolves to its id, or to undefined. */
-export const showKnowledgeBaseDialog = () => openDialog<string>(<KnowledgeBaseList />, { label: '知识库' });
+export const showKnowledgeBaseDialog = () =>
+  openDialog<string>(<KnowledgeBaseList />, { label: '知识库' });
 
 function KnowledgeBaseList() {
   const close = useClose();

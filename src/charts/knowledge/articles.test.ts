@@ -7,9 +7,16 @@ test('numbers the blocks of each article, and the anchors of its headings', () =
     const { blocks } = article;
     expect([article.id, article.title, blocks[2].type]).toEqual([id, title, 'topic']);
     expect(new Set(blocks.map((block) => block.id)).size).toBe(blocks.length);
-    expect(blocks.map(({ position }) => position)).toEqual([1, 2, 2.5, ...blocks.slice(3).map((_, i) => i + 3)]);
+    expect(blocks.map(({ position }) => position)).toEqual([
+      1,
+      2,
+      2.5,
+      ...blocks.slice(3).map((_, i) => i + 3),
+    ]);
     const headings = blocks.filter(({ type }) => type === 'heading');
-    expect(headings.map(({ content }) => content.anchor)).toEqual(headings.map((_, i) => `section-${i + 1}`));
+    expect(headings.map(({ content }) => content.anchor)).toEqual(
+      headings.map((_, i) => `section-${i + 1}`),
+    );
   }
 });
 

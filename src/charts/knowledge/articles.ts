@@ -43,8 +43,14 @@ const item = (text: string) => {
   if (end === 0) return { text: [run(text)], level: 1 };
   return { text: [bold(text.slice(0, end)), run(text.slice(end))], level: 1 };
 };
-const bullets = (...items: string[]): DraftBlock => ({ type: 'bulleted_list', content: { items: items.map(item) } });
-const numbers = (...items: string[]): DraftBlock => ({ type: 'numbered_list', content: { items: items.map(item) } });
+const bullets = (...items: string[]): DraftBlock => ({
+  type: 'bulleted_list',
+  content: { items: items.map(item) },
+});
+const numbers = (...items: string[]): DraftBlock => ({
+  type: 'numbered_list',
+  content: { items: items.map(item) },
+});
 
 interface Draft {
   title: string;
@@ -61,7 +67,9 @@ const DRAFTS: Draft[] = [
     topic: ['易学基础', '#4A90E2'],
     parts: [
       heading(1, '阴阳五行基础理论'),
-      paragraph('阴阳说的是一件事物的两面，五行说的是事物之间的关系。命理、占卜与风水都以此为共同语言。'),
+      paragraph(
+        '阴阳说的是一件事物的两面，五行说的是事物之间的关系。命理、占卜与风水都以此为共同语言。',
+      ),
       section('一、阴阳的概念'),
       paragraph('阴与阳不是两样东西，而是一体两面：', bold('相互依存，此消彼长，物极则反。')),
       bullets('属阳：昼、动、外；天干甲丙戊庚壬', '属阴：夜、静、内；天干乙丁己辛癸'),
@@ -73,7 +81,10 @@ const DRAFTS: Draft[] = [
       ),
       section('三、五行的相生相克'),
       paragraph('依次相生，隔位相克；有生有克，才能平衡。'),
-      bullets('相生：木生火，火生土，土生金，金生水，水生木', '相克：木克土，土克水，水克火，火克金，金克木'),
+      bullets(
+        '相生：木生火，火生土，土生金，金生水，水生木',
+        '相克：木克土，土克水，水克火，火克金，金克木',
+      ),
     ],
   },
   {
@@ -82,7 +93,9 @@ const DRAFTS: Draft[] = [
     topic: ['占卜方法', '#FF6B6B'],
     parts: [
       heading(1, '六爻占卜基础'),
-      paragraph('六爻以三枚铜钱成卦，给六爻配上地支与六亲，选定代表所问之事的用神，看它的旺衰与动静来断事。'),
+      paragraph(
+        '六爻以三枚铜钱成卦，给六爻配上地支与六亲，选定代表所问之事的用神，看它的旺衰与动静来断事。',
+      ),
       section('一、六爻的基本概念'),
       paragraph('爻自下而上数，各有其位：'),
       numbers(
@@ -112,7 +125,9 @@ const DRAFTS: Draft[] = [
         '以生克断：用生体、体克用、比和为吉，体生用为耗，用克体为凶',
       ),
       section('二、起卦方法'),
-      paragraph('八卦之数为乾一兑二离三震四巽五坎六艮七坤八。以农历时间起卦，年与时取地支序数，子为一：'),
+      paragraph(
+        '八卦之数为乾一兑二离三震四巽五坎六艮七坤八。以农历时间起卦，年与时取地支序数，子为一：',
+      ),
       numbers(
         '年、月、日数相加，除以八，余数为上卦',
         '再加时数，除以八，余数为下卦',
@@ -126,7 +141,9 @@ const DRAFTS: Draft[] = [
     topic: ['高级预测', '#9B59B6'],
     parts: [
       heading(1, '奇门遁甲概述'),
-      paragraph('奇门与太乙、六壬并称三式。“奇”是乙丙丁三奇，“门”是八门，甲隐于六仪之下，故称“遁甲”。'),
+      paragraph(
+        '奇门与太乙、六壬并称三式。“奇”是乙丙丁三奇，“门”是八门，甲隐于六仪之下，故称“遁甲”。',
+      ),
       section('一、奇门遁甲的核心要素'),
       paragraph('冬至后用阳遁，夏至后用阴遁，各分九局。一局由四层叠成：'),
       bullets(
@@ -150,10 +167,17 @@ const DRAFTS: Draft[] = [
     topic: ['命理分析', '#E67E22'],
     parts: [
       heading(1, '四柱八字基础'),
-      paragraph('出生的年、月、日、时各记一组干支，合为八字。日干代表自己，称为日主，其余七字都看它与日主的关系。'),
+      paragraph(
+        '出生的年、月、日、时各记一组干支，合为八字。日干代表自己，称为日主，其余七字都看它与日主的关系。',
+      ),
       section('一、四柱的构成'),
       paragraph('年以立春换，月以十二节换，与农历初一无关：'),
-      numbers('年柱：祖上与早年', '月柱：父母与青年；月令断旺衰最重', '日柱：自己与配偶', '时柱：子女与晚年'),
+      numbers(
+        '年柱：祖上与早年',
+        '月柱：父母与青年；月令断旺衰最重',
+        '日柱：自己与配偶',
+        '时柱：子女与晚年',
+      ),
       section('二、分析内容'),
       paragraph('先断日主强弱，再定喜忌，然后看岁运：'),
       bullets(
@@ -169,18 +193,31 @@ const DRAFTS: Draft[] = [
 const idOf = (index: number) => `knowledge_00${index + 1}`;
 
 /** The articles in display order. */
-export const knowledgeEntries = DRAFTS.map(({ title, summary }, index) => ({ id: idOf(index), title, summary }));
+export const knowledgeEntries = DRAFTS.map(({ title, summary }, index) => ({
+  id: idOf(index),
+  title,
+  summary,
+}));
 
 /** Returns a document of blocks. For an unknown id, it says that there is no content. */
 export function knowledgeArticleById(id: string): KnowledgeArticle {
   const index = knowledgeEntries.findIndex((entry) => entry.id === id);
   if (index < 0) {
-    return { id, title: '知识库内容', blocks: [{ id: 'block_001', position: 1, ...paragraph('暂无内容') }] };
+    return {
+      id,
+      title: '知识库内容',
+      blocks: [{ id: 'block_001', position: 1, ...paragraph('暂无内容') }],
+    };
   }
   const { title, topic, parts } = DRAFTS[index];
   const blocks = parts.map(({ type, content }, i): KnowledgeBlock => {
     const anchor = `section-${parts.slice(0, i + 1).filter((part) => part.type === 'heading').length}`;
-    return { id: blockId(i), type, position: i + 1, content: type === 'heading' ? { ...content, anchor } : content };
+    return {
+      id: blockId(i),
+      type,
+      position: i + 1,
+      content: type === 'heading' ? { ...content, anchor } : content,
+    };
   });
   const [topicName, color] = topic;
   const content = { topicId: `topic_00${index + 1}`, topicName, color };

@@ -13,7 +13,9 @@ import { LiuyaoBoard } from './board';
 import type { LiuyaoChartState } from './chart_state';
 import styles from './chart_view.module.css';
 
-export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartViewProps<LiuyaoChartState>) {
+export const LiuyaoChartView = observer(function LiuyaoChartView(
+  props: ChartViewProps<LiuyaoChartState>,
+) {
   const { state, settings, layout } = props;
   const { guestInfo, questionData, qiGuaMethod } = state.chart;
   const wide = isWide(layout);
@@ -25,7 +27,11 @@ export const LiuyaoChartView = observer(function LiuyaoChartView(props: ChartVie
       head={
         <>
           <DateHeaderBlock time={state.time} />
-          <OwnerMethodMatterBlock owner={guestInfo} method={qiGuaMethod ?? '时间起卦'} matter={questionData} />
+          <OwnerMethodMatterBlock
+            owner={guestInfo}
+            method={qiGuaMethod ?? '时间起卦'}
+            matter={questionData}
+          />
           {termsFirst && terms}
         </>
       }
@@ -43,7 +49,10 @@ function TermsCard({ state: { chart, time }, short }: { state: LiuyaoChartState;
   const { GuaShen, ShiShen } = chart.zhuGua;
   return (
     <Card className={styles.terms}>
-      <FactColumns facts={{ 节气: SolarTerm.inForceAt(time).name, 卦身: GuaShen, 世身: ShiShen }} tints={TINTS} />
+      <FactColumns
+        facts={{ 节气: SolarTerm.inForceAt(time).name, 卦身: GuaShen, 世身: ShiShen }}
+        tints={TINTS}
+      />
       <ShenshaLine time={time} short={short} />
     </Card>
   );

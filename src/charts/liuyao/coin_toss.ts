@@ -24,7 +24,9 @@ export class CoinToss {
     if (this.tossing) return;
     haptic('medium');
     const randomBytes = crypto.getRandomValues(new Uint8Array(3));
-    this.halfTurns = this.halfTurns.map((turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2));
+    this.halfTurns = this.halfTurns.map(
+      (turns, coin) => turns + 6 + 2 * coin + (randomBytes[coin] % 2),
+    );
     if (prefersReducedMotion()) {
       this.finish();
       return;

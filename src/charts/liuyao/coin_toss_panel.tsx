@@ -17,17 +17,30 @@ interface CoinTossPanelProps {
 }
 
 /** Three coins for six throws, which form the hexagram from the bottom up. */
-export const CoinTossPanel = observer(function CoinTossPanel({ throws, onThrow, onRestart }: CoinTossPanelProps) {
+export const CoinTossPanel = observer(function CoinTossPanel({
+  throws,
+  onThrow,
+  onRestart,
+}: CoinTossPanelProps) {
   const coins = useScreen(() => new CoinToss(onThrow));
   const { lines, dongYao } = linesOfThrows(throws);
   const tap = async () => {
     if (throws.length < 6) return coins.toss();
     haptic('medium');
-    if (await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', confirmLabel: '重新摇卦' })) onRestart();
+    if (
+      await confirmDialog({ title: '已摇卦完成', text: '是否重新摇卦？', confirmLabel: '重新摇卦' })
+    ) {
+      onRestart();
+    }
   };
   return (
     <div ref={scrollIntoView} className={styles.toss}>
-      <button type="button" className={styles.panel} data-tossing={coins.tossing || undefined} onClick={tap}>
+      <button
+        type="button"
+        className={styles.panel}
+        data-tossing={coins.tossing || undefined}
+        onClick={tap}
+      >
         <span aria-live="polite">
           在线摇卦（{throws.length}/6）{HINTS[throws.length]}
         </span>
@@ -48,7 +61,8 @@ export const CoinTossPanel = observer(function CoinTossPanel({ throws, onThrow, 
 });
 
 /** Scrolls the coins into view when they appear, so that the user sees each throw added below. */
-const scrollIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+const scrollIntoView = (element: HTMLElement | null) =>
+  element?.scrollIntoView({ block: 'nearest' });
 
 /** The side with the inscription, read from top to bottom, then from right to left. */
 const Obverse = () => (

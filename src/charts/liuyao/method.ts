@@ -9,8 +9,8 @@ import { liuyaoParams, readLiuyaoRequest } from './record';
 import { LIUYAO_SETTINGS } from './settings';
 
 /**
- * 六爻 interprets a hexagram by the relative, branch and spirit of each line, and by the lines that move.
- * `engine/cast.ts` determines the lines, `engine/generate.ts` what belongs to them.
+ * 六爻 interprets a hexagram by the relative, branch and spirit of each line, and by the lines that
+ * move. `engine/cast.ts` determines the lines, `engine/generate.ts` what belongs to them.
  */
 export const liuyaoMethod = defineChartMethod({
   kind: ShuShuType.liuYao,

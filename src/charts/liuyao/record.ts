@@ -6,7 +6,10 @@ import { RecordParams } from '../records/record_params';
 import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 
-/** Returns the params to store: only the lines if the user set or threw them, otherwise the whole chart. */
+/**
+ * Returns the params to store: only the lines if the user set or threw them, otherwise the whole
+ * chart.
+ */
 export function liuyaoParams(chart: LiuyaoChartData): ChartParams {
   const { guestInfo, questionData, qiGuaTime, qiGuaMethod, zhuGua, dongYao } = chart;
   const cast = /指定|摇卦/.test(qiGuaMethod ?? '')
@@ -31,13 +34,19 @@ function castOf(params: ChartParams) {
   const { zhuGua, mainGua, dongYao, _legacy_full_data: chart } = params;
   if (isObject(zhuGua)) return castOfLines(linesNamed(zhuGua.Name), dongYao);
   if (mainGua != null && dongYao != null) return castOfLines(parseLines(mainGua), dongYao);
-  if (isObject(chart)) return castOfLines(isObject(chart.zhuGua) && linesNamed(chart.zhuGua.Name), chart.dongYao);
+  if (isObject(chart)) {
+    return castOfLines(isObject(chart.zhuGua) && linesNamed(chart.zhuGua.Name), chart.dongYao);
+  }
   return { method: '时间' } as const;
 }
 
 function castOfLines(lines: Lines | false | undefined, dongYao: unknown) {
   if (!lines || !Array.isArray(dongYao)) throw new CastingError('参数不完整', 'error');
-  return { method: '指定', lines, dongYao: dongYao.filter((position) => POSITIONS.includes(position)) } as const;
+  return {
+    method: '指定',
+    lines,
+    dongYao: dongYao.filter((position) => POSITIONS.includes(position)),
+  } as const;
 }
 
 const POSITIONS: unknown[] = [1, 2, 3, 4, 5, 6];

@@ -1,8 +1,8 @@
 import type { SettingsSpec } from '../chart_page/display_settings';
 
 /**
- * Content that 内容设置 hides on the board is also omitted from the screen reader texts (`board.tsx`) and the AI prompt
- * (`ai_prompt.ts`): all of them read `LiuyaoChartState`.
+ * Content that 内容设置 hides on the board is also omitted from the screen reader texts
+ * (`board.tsx`) and the AI prompt (`ai_prompt.ts`): all of them read `LiuyaoChartState`.
  */
 export const LIUYAO_SETTINGS: SettingsSpec = [
   {

@@ -19,7 +19,8 @@ export function meihuaAiPrompt({ chart, time }: MeihuaChartState) {
 }
 
 function hexagramLine(label: string, hexagram: MeihuaHexagramInfo) {
-  const { name, houses, upper, lower, wuXing, wangshuai1, wangshuai2, ce, gui, yao, yaoCi } = hexagram;
+  const { name, houses, upper, lower, wuXing, wangshuai1, wangshuai2, ce, gui, yao, yaoCi } =
+    hexagram;
   return [
     `  - ${label}：${name}（${houses}） 上卦:${upper} 下卦:${lower} 五行:${wuXing}`,
     ` 旺衰(下/上)：${wangshuai1}/${wangshuai2}`,

@@ -54,8 +54,18 @@ const Hexagram = observer(function Hexagram(props: HexagramProps) {
       <b className={styles.kind} aria-hidden data-selected={selected || undefined}>
         {kind}
       </b>
-      <TrigramLines name={upper} strength={wangshuai2} movingLine={movingLine - 3} settings={settings} />
-      <TrigramLines name={lower} strength={wangshuai1} movingLine={movingLine} settings={settings} />
+      <TrigramLines
+        name={upper}
+        strength={wangshuai2}
+        movingLine={movingLine - 3}
+        settings={settings}
+      />
+      <TrigramLines
+        name={lower}
+        strength={wangshuai1}
+        movingLine={movingLine}
+        settings={settings}
+      />
       <button
         type="button"
         className={`${styles.name} ${cardStyles.cover}`}
@@ -85,7 +95,12 @@ interface TrigramLinesProps {
   settings: DisplaySettings;
 }
 
-const TrigramLines = observer(function TrigramLines({ name, strength, movingLine, settings }: TrigramLinesProps) {
+const TrigramLines = observer(function TrigramLines({
+  name,
+  strength,
+  movingLine,
+  settings,
+}: TrigramLinesProps) {
   const { lines, element } = trigramNamed(name)!;
   const lineColor = settings.isOn('meihua_colorful_bagua') ? elementColor(element) : undefined;
   const tint = settings.isOn('meihua_colorful_wangshuai') ? wangShuaiColors[strength] : undefined;

@@ -9,14 +9,15 @@ import { meihuaParams, readMeihuaRequest } from './record';
 import { MEIHUA_SETTINGS } from './settings';
 
 /**
- * 梅花易数 interprets a hexagram by its two trigrams and by four hexagrams that are derived from it. `engine/cast.ts`
- * determines the lines, `engine/hexagram_set.ts` derives the others.
+ * 梅花易数 interprets a hexagram by its two trigrams and by four hexagrams that are derived from
+ * it. `engine/cast.ts` determines the lines, `engine/hexagram_set.ts` derives the others.
  */
 export const meihuaMethod = defineChartMethod({
   kind: ShuShuType.meiHuaYiShu,
   title: '梅花易数',
   InputPage: MeihuaInputPage,
-  createState: (request: MeihuaRequest) => new MeihuaChartState(castMeihua(request), request.qiGuaTime),
+  createState: (request: MeihuaRequest) =>
+    new MeihuaChartState(castMeihua(request), request.qiGuaTime),
   ChartView: MeihuaChartView,
   momentOf: (state) => state.time,
   aiPrompt: meihuaAiPrompt,

@@ -10,12 +10,28 @@ const qiGuaTime = LocalDateTime.parse('2025-01-16 16:00');
 const recordOf = (paiPanParams: ChartParams) =>
   new ChartRecord({ shuShuType: ShuShuType.meiHuaYiShu, qiGuaTime, paiPanParams });
 
-const wholeChart = { guaList: [{ yao: [0, 0, 1, 1, 0, 1] }], dongYaoPosition: 1, lunarDate: '三月初三' };
+const wholeChart = {
+  guaList: [{ yao: [0, 0, 1, 1, 0, 1] }],
+  dongYaoPosition: 1,
+  lunarDate: '三月初三',
+};
 
 test.each<[string, ChartParams, string]>([
-  ['lines', { qiGuaMethod: '指定起卦', mainGua: [0, 0, 1, 1, 0, 1], dongYaoPosition: 1 }, '火山旅 离为火 指定起卦'],
-  ['a whole chart', { qiGuaMethod: '数字', _legacy_full_data: wholeChart }, '火山旅 离为火 数字起卦'],
-  ['a whole chart of the first form', { qiGuaMethod: '指定起卦', ...wholeChart }, '火山旅 离为火 指定起卦'],
+  [
+    'lines',
+    { qiGuaMethod: '指定起卦', mainGua: [0, 0, 1, 1, 0, 1], dongYaoPosition: 1 },
+    '火山旅 离为火 指定起卦',
+  ],
+  [
+    'a whole chart',
+    { qiGuaMethod: '数字', _legacy_full_data: wholeChart },
+    '火山旅 离为火 数字起卦',
+  ],
+  [
+    'a whole chart of the first form',
+    { qiGuaMethod: '指定起卦', ...wholeChart },
+    '火山旅 离为火 指定起卦',
+  ],
   ['a time only', { guaZhu: '请选择卦主信息', qiGuaMethod: '时间' }, '泽火革 泽山咸 农历起卦'],
 ])('reads a record with %s', (_, params, expected) => {
   const chart = castMeihua(readMeihuaRequest(recordOf(params)));

@@ -46,11 +46,15 @@ function castOf(params: ChartParams, label = '') {
 }
 
 function castOfChart(chart: unknown) {
-  if (!isObject(chart) || !Array.isArray(chart.guaList) || !isObject(chart.guaList[0])) return undefined;
+  if (!isObject(chart) || !Array.isArray(chart.guaList) || !isObject(chart.guaList[0])) {
+    return undefined;
+  }
   return castOfLines(chart.guaList[0].yao, chart.dongYaoPosition);
 }
 
 function castOfLines(yao: unknown, movingLine: unknown) {
   const lines = parseLines(yao);
-  return lines && typeof movingLine === 'number' ? ({ method: '指定', lines, movingLine } as const) : undefined;
+  return lines && typeof movingLine === 'number'
+    ? ({ method: '指定', lines, movingLine } as const)
+    : undefined;
 }

@@ -14,6 +14,13 @@ export const MEIHUA_SETTINGS: SettingsSpec = [
   },
   {
     title: 'UI布局',
-    rows: [{ key: 'meihua_show_cegui_shensha_at_top', label: '策轨及神煞显示在上方', default: false, phoneOnly: true }],
+    rows: [
+      {
+        key: 'meihua_show_cegui_shensha_at_top',
+        label: '策轨及神煞显示在上方',
+        default: false,
+        phoneOnly: true,
+      },
+    ],
   },
 ];

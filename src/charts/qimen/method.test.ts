@@ -13,8 +13,15 @@ const reopen = (paiPanParams: Record<string, unknown>) => {
 };
 
 test('opens records of all versions and names an unknown option', () => {
-  expect(reopen({})).toMatchObject({ school: '时家奇门', juShu: 1, divineTime: '2024-12-26T12:00:00.000' });
-  expect(reopen({ definitionMethod: '自选局数' })).toMatchObject({ definitionMethod: '拆补法', juShu: 1 });
+  expect(reopen({})).toMatchObject({
+    school: '时家奇门',
+    juShu: 1,
+    divineTime: '2024-12-26T12:00:00.000',
+  });
+  expect(reopen({ definitionMethod: '自选局数' })).toMatchObject({
+    definitionMethod: '拆补法',
+    juShu: 1,
+  });
   expect(reopen({ divineTime: '2025-07-25T10:00:00.000', anGanMethod: '值符宫起' })).toMatchObject({
     divineTime: '2025-07-25T10:00:00.000',
     yinYangDun: '阴遁',

@@ -10,8 +10,8 @@ import { QimenInputPage } from './input_page';
 import { QIMEN_SETTINGS } from './settings';
 
 /**
- * 奇门遁甲 answers a question by stems, stars, doors and spirits that move over nine palaces. `engine/cast.ts` computes them,
- * `engine/knowledge.ts` contains their meanings.
+ * 奇门遁甲 answers a question by stems, stars, doors and spirits that move over nine palaces.
+ * `engine/cast.ts` computes them, `engine/knowledge.ts` contains their meanings.
  */
 export const qimenMethod = defineChartMethod({
   kind: ShuShuType.qiMenDunJia,

@@ -18,10 +18,13 @@ import { PillarsTab } from './tab_pillars';
 import { PositionsTab } from './tab_positions';
 
 /** The wheel, with the controls of its moments and the result tabs below or beside it. */
-export const QizhengChartView = observer(function QizhengChartView(props: ChartViewProps<QizhengChartState>) {
+export const QizhengChartView = observer(function QizhengChartView(
+  props: ChartViewProps<QizhengChartState>,
+) {
   const { state, layout } = props;
   const { castingError } = state;
-  const showsResults = useDeferredValue(true, false); // renders the wheel first, the results after it
+  // Renders the wheel first, the results after it.
+  const showsResults = useDeferredValue(true, false);
   return (
     <ChartPanes
       square

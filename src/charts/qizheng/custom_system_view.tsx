@@ -3,7 +3,13 @@ import { pickOption } from '../../app/shell/dialogs';
 import { PickerField } from '../../app/ui/field';
 import { ToggleGroup } from '../../app/ui/toggles';
 import { BRANCHES } from '../../calendar_core/core/cycle';
-import { type Anchor, anchorPlace, chooseCustomPart, MANSION_DISPLAY_ORDER, moveAnchor } from './custom_system';
+import {
+  type Anchor,
+  anchorPlace,
+  chooseCustomPart,
+  MANSION_DISPLAY_ORDER,
+  moveAnchor,
+} from './custom_system';
 import styles from './custom_system_view.module.css';
 import { DegreeField } from './degree_field';
 import { type QizhengSettings, SETTINGS } from './engine/settings';
@@ -39,7 +45,8 @@ export function CustomChartSystemEditor({ settings }: EditorProps) {
 /** Edits the mansions, the palaces and their relative position, from presets or width by width. */
 function SystemParts({ settings }: EditorProps) {
   const change = useSettingsChange();
-  const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } = settings;
+  const { customMansionSource, customPalaceSource, customPositioning, precessionCorrection } =
+    settings;
   return (
     <>
       <PartChoice field="customMansionSource" omitted="—" settings={settings} />
@@ -106,7 +113,9 @@ function OffsetFields({ settings: { starOffsets } }: EditorProps) {
   );
 }
 
-function MansionWidths({ settings: { customMansionWidths: widths, customMansionSource } }: EditorProps) {
+function MansionWidths({
+  settings: { customMansionWidths: widths, customMansionSource },
+}: EditorProps) {
   const change = useSettingsChange();
   const editable = customMansionSource === '自定义';
   return (
@@ -205,14 +214,19 @@ function AnchorField({ label, anchor, settings, editable }: AnchorFieldProps) {
   return (
     <p className={styles.anchor} onFocus={() => (typedFrom.current = place.mansion)}>
       {label}
-      {editable ? <PickerField name={label} value={name} placeholder="" onClick={pickMansion} /> : name}
+      {editable ? (
+        <PickerField name={label} value={name} placeholder="" onClick={pickMansion} />
+      ) : (
+        name
+      )}
       <DegreeField
         label={`${label}度数`}
         value={place.degree}
         inCircle
         onChange={
           editable
-            ? (degree) => change(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))
+            ? (degree) =>
+                change(moveAnchor(anchor, { mansion: typedFrom.current, degree }, settings))
             : undefined
         }
       />

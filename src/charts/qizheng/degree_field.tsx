@@ -7,7 +7,10 @@ interface DegreeFieldProps {
   value: number;
   /** Called with every valid number. If omitted, the field is read-only. */
   onChange?: (degrees: number) => void;
-  /** Whether the value is part of a full circle: it is shown with two decimals, and an empty field restores it. */
+  /**
+   * Whether the value is part of a full circle: it is shown with two decimals, and an empty field
+   * restores it.
+   */
   inCircle?: boolean;
 }
 

@@ -26,10 +26,17 @@ const UNITS: Record<TimeUnit, string> = { year: '年', month: '个月', day: '�
 const lengthOf = (unit: TimeUnit, steps: number) => (steps === 10 ? '十' : '一') + UNITS[unit];
 
 /** Selects the birth or the moment that it is compared with, and changes the selected one. */
-export const MomentControls = observer(function MomentControls({ state }: { state: QizhengChartState }) {
+export const MomentControls = observer(function MomentControls({
+  state,
+}: {
+  state: QizhengChartState;
+}) {
   const { isComparing, selectedMoment, stepSelectedMoment, setSelectedMoment } = state;
   const pick = async () => {
-    const time = await pickDateTimeByCalendarSettings(selectedMoment, isComparing ? 'chart' : 'birth');
+    const time = await pickDateTimeByCalendarSettings(
+      selectedMoment,
+      isComparing ? 'chart' : 'birth',
+    );
     if (time) setSelectedMoment(time);
   };
   return (
@@ -82,7 +89,12 @@ const MomentSwitch = observer(function MomentSwitch({ state }: { state: QizhengC
   );
 });
 
-function Side(props: { label: string; time?: LocalDateTime; selected: boolean; onClick: () => void }) {
+function Side(props: {
+  label: string;
+  time?: LocalDateTime;
+  selected: boolean;
+  onClick: () => void;
+}) {
   const { label, time, selected, onClick } = props;
   return (
     <button type="button" aria-pressed={selected} onClick={onClick}>

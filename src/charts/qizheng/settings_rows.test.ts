@@ -4,7 +4,12 @@ import { LocalDateTime } from '../../calendar_core/core/local_date_time';
 import { toChartMap } from './engine/chart_map';
 import { computeQizhengChart } from './engine/compute';
 import { qizhengDisplayItems, qizhengShenshaItems } from './engine/setting_items';
-import { DEFAULT_QIZHENG_SETTINGS, type QizhengSettings, SETTINGS, type SettingChanges } from './engine/settings';
+import {
+  DEFAULT_QIZHENG_SETTINGS,
+  type QizhengSettings,
+  SETTINGS,
+  type SettingChanges,
+} from './engine/settings';
 import {
   offeredNamesOf,
   offeredSwitchesOf,
@@ -17,33 +22,52 @@ import { shenshaNote } from './shensha_notes';
 import { drawWheel } from './wheel/draw_wheel';
 import * as sky from './wheel/sky_painters';
 
-/** Charts in which a setting may matter: by day and by night, around midnight, with daylight saving, near term boundaries. */
-const CASES: readonly (readonly [birth: string, gender: '男' | '女', settings: SettingChanges, flow?: '流年'])[] = [
+/**
+ * Charts in which a setting may matter: by day and by night, around midnight, with daylight saving,
+ * near term boundaries.
+ */
+const CASES: readonly (readonly [
+  birth: string,
+  gender: '男' | '女',
+  settings: SettingChanges,
+  flow?: '流年',
+])[] = [
   ['1990-05-06 08:05', '女', { theme: '壬遁七政' }, '流年'],
   ['2001-12-22 23:30', '男', { theme: '壬遁七政' }],
   ['1990-05-06 08:05', '男', {}],
   ['2001-12-22 23:30', '女', { coordinateSystem: '赤道星距', chartSystem: '郑案今宿' }, '流年'],
   ['1985-02-05 02:15', '女', { theme: '天星择日' }],
-  ['1990-05-06 08:05', '男', { theme: '天星择日', compassMovingPlate: '相天动盘', magneticDeclination: 3 }],
+  [
+    '1990-05-06 08:05',
+    '男',
+    { theme: '天星择日', compassMovingPlate: '相天动盘', magneticDeclination: 3 },
+  ],
   ['2024-03-21 05:58', '男', { theme: '星官政余' }],
   ['1964-10-08 18:20', '男', {}, '流年'],
   ['1977-09-24 06:30', '女', {}],
 ];
 const SECOND = LocalDateTime.parse('2031-01-20 10:00');
-const ALL_ITEMS = Object.fromEntries(Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]));
+const ALL_ITEMS = Object.fromEntries(
+  Object.keys(DEFAULT_QIZHENG_SETTINGS.displayItems).map((id) => [id, true]),
+);
 
 const cache = new Map<string, string>();
 
 /** Returns a hash of all that wheel, tabs and sheets show. */
 function viewHash(chart: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
   const key = JSON.stringify([chart, changes]);
-  if (!cache.has(key)) cache.set(key, createHash('md5').update(textOf(chart, changes), 'utf16le').digest('hex'));
+  if (!cache.has(key)) {
+    cache.set(key, createHash('md5').update(textOf(chart, changes), 'utf16le').digest('hex'));
+  }
   return cache.get(key);
 }
 
 const PLACE = { latitude: 39.9, longitude: 116.4 };
 
-function chartOf([birth, gender, own, flow]: (typeof CASES)[number], changes: Partial<QizhengSettings>) {
+function chartOf(
+  [birth, gender, own, flow]: (typeof CASES)[number],
+  changes: Partial<QizhengSettings>,
+) {
   const birthMoment = LocalDateTime.parse(birth);
   const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...own, ...changes };
   const moments = { birthMoment, secondMoment: flow ? SECOND : birthMoment };
@@ -54,8 +78,21 @@ function textOf(request: (typeof CASES)[number], changes: Partial<QizhengSetting
   const [, gender, , flow] = request;
   const chart = chartOf(request, changes);
   const map = toChartMap(chart);
-  const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } = map;
-  const tabs = [gong.slice(0, 11), mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa];
+  const { gong, mingdu, shendu, huayao, xingge, bazi, jieqi, dayun, shensa, lnshensa, tpshensa } =
+    map;
+  const tabs = [
+    gong.slice(0, 11),
+    mingdu,
+    shendu,
+    huayao,
+    xingge,
+    bazi,
+    jieqi,
+    dayun,
+    shensa,
+    lnshensa,
+    tpshensa,
+  ];
   const { layers } = drawWheel(
     { chart, owner: { gender, ...PLACE }, showsSecondMoment: flow !== undefined, dark: false },
     sky,
@@ -71,7 +108,9 @@ const differ = (one: Change, other: Change) =>
     CASES.some((chart) => {
       const settings = { ...DEFAULT_QIZHENG_SETTINGS, ...chart[2], ...base };
       const changes = [one(settings), other(settings)];
-      const [first, second] = changes.map((change) => change && viewHash(chart, { ...base, ...change }));
+      const [first, second] = changes.map(
+        (change) => change && viewHash(chart, { ...base, ...change }),
+      );
       return first && second && first !== second;
     }),
   );
@@ -81,7 +120,9 @@ const choiceIn =
   (row: SettingRow, name: string): Change =>
   (settings) => {
     const isOffered = offeredNamesOf(row, settings)?.includes(name);
-    return isOffered && row.shown?.(settings) !== false ? settingChangeOf(row, name, settings) : undefined;
+    return isOffered && row.shown?.(settings) !== false
+      ? settingChangeOf(row, name, settings)
+      : undefined;
   };
 
 const changed =
@@ -90,7 +131,9 @@ const changed =
 
 test('changes what a chart shows with every option', () => {
   // 自行修正磁偏度数 takes effect only in the state of an open chart.
-  const rows = SETTINGS_SECTIONS.flatMap(({ rows = [] }) => rows).filter(({ field }) => field !== 'autoDeclination');
+  const rows = SETTINGS_SECTIONS.flatMap(({ rows = [] }) => rows).filter(
+    ({ field }) => field !== 'autoDeclination',
+  );
   const ineffective = rows.flatMap((row) => {
     const [first, ...others] = offeredNamesOf(row, DEFAULT_QIZHENG_SETTINGS) ?? [];
     if (!first) return differ(unchanged, changed(row)) ? [] : [row.field];
@@ -128,7 +171,11 @@ test('shows the effective option in each row, even if it was selected in another
     const sections = SETTINGS_SECTIONS.filter(({ shown }) => shown?.(settings) !== false);
     for (const row of sections.flatMap(({ rows = [] }) => rows)) {
       const names = offeredNamesOf(row, settings);
-      if (names) expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(selectedNameOf(row.field, settings));
+      if (names) {
+        expect(names, `${row.field} ${JSON.stringify(chosen)}`).toContain(
+          selectedNameOf(row.field, settings),
+        );
+      }
     }
   }
 });
@@ -140,11 +187,15 @@ test.each(SETTINGS.theme.names as QizhengSettings['theme'][])(
   'offers for %s exactly the switches that change its wheel',
   (theme) => {
     const inTheme = { ...DEFAULT_QIZHENG_SETTINGS, theme };
-    const offered = offeredSwitchesOf('displayItems', inTheme).filter(({ label }) => !GESTURES.includes(label));
+    const offered = offeredSwitchesOf('displayItems', inTheme).filter(
+      ({ label }) => !GESTURES.includes(label),
+    );
     const switched =
       (id: string): Change =>
       ({ displayItems, theme: shownTheme }) =>
-        shownTheme === theme ? { displayItems: { ...displayItems, [id]: !displayItems[id] } } : undefined;
+        shownTheme === theme
+          ? { displayItems: { ...displayItems, [id]: !displayItems[id] } }
+          : undefined;
     const acting = qizhengDisplayItems.filter(({ id }) => differ(unchanged, switched(id)));
     expect(acting).toEqual(offered);
   },

@@ -67,7 +67,10 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
       { field: 'magneticDeclination', readOnly: ({ autoDeclination }) => autoDeclination },
       { field: 'dateSelectionLifeMethod' },
       { field: 'compassMovingPlate', names: ['相天动盘', '地平动盘'] },
-      { field: 'compassSunCorrection', shown: ({ compassMovingPlate }) => compassMovingPlate === '相天动盘' },
+      {
+        field: 'compassSunCorrection',
+        shown: ({ compassMovingPlate }) => compassMovingPlate === '相天动盘',
+      },
       { field: 'compassNorthReference' },
       { field: 'compassMountainPlate' },
       { field: 'compassFiveElements' },
@@ -75,7 +78,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
         field: 'chartSystem',
         label: '静盘选择',
         names: ['郑案恒星', '回归今宿', '回归古宿', '古宿岁差'],
-        aliases: { 郑案恒星: '恒星制', 回归今宿: '今制', 回归古宿: '古制', 古宿岁差: '古制岁差校正' },
+        aliases: {
+          郑案恒星: '恒星制',
+          回归今宿: '今制',
+          回归古宿: '古制',
+          古宿岁差: '古制岁差校正',
+        },
       },
     ],
   },
@@ -139,8 +147,14 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   { title: '天盘神煞选择', switches: 'heavenPlateShensha', shown: isRenDun },
 ];
 
-/** Returns the offered names. They include the current value, even if only another row can select it. */
-export function offeredNamesOf({ field, names = SETTINGS[field].names }: SettingRow, settings: QizhengSettings) {
+/**
+ * Returns the offered names. They include the current value, even if only another row can select
+ * it.
+ */
+export function offeredNamesOf(
+  { field, names = SETTINGS[field].names }: SettingRow,
+  settings: QizhengSettings,
+) {
   const chosen = selectedNameOf(field, settings);
   return !chosen || names?.includes(chosen) ? names : [...(names ?? []), chosen];
 }
@@ -158,20 +172,29 @@ export function settingChangeOf(
   settings: QizhengSettings,
 ): SettingChanges {
   if (change) return change(name as never, settings);
-  return { [field]: typeof settings[field] === 'boolean' ? SETTINGS[field].names!.indexOf(name) === 1 : name };
+  return {
+    [field]:
+      typeof settings[field] === 'boolean' ? SETTINGS[field].names!.indexOf(name) === 1 : name,
+  };
 }
 
 /** Switches that the wheels of some themes don't support, and the only ones for the sky map. */
 const UNSUPPORTED_SWITCHES: Partial<Record<QizhengSettings['theme'], string>> = {
-  天星择日: '左下信息 女命中心安身 大限标线 流年限宫 显示宫干 显示加盘 顶星圈起 显示全年流月 流年切换 点击转宫',
+  天星择日:
+    '左下信息 女命中心安身 大限标线 流年限宫 显示宫干 显示加盘 顶星圈起 显示全年流月 流年切换 点击转宫',
   壬遁七政: '流年限宫 显示宫干 显示加盘 顺逆颜色覆盖 显示全年流月 点击转宫',
 };
 const SKY_SWITCHES = '星耀参数 神煞注解';
 
 /** Returns the switches that have an effect in the theme. */
-export function offeredSwitchesOf(field: SwitchField, { theme }: QizhengSettings): readonly QizhengToggleItem[] {
+export function offeredSwitchesOf(
+  field: SwitchField,
+  { theme }: QizhengSettings,
+): readonly QizhengToggleItem[] {
   if (field !== 'displayItems') return SWITCHES[field].items;
   return qizhengDisplayItems.filter(({ label }) =>
-    theme === '星官政余' ? SKY_SWITCHES.includes(label) : !UNSUPPORTED_SWITCHES[theme]?.includes(label),
+    theme === '星官政余'
+      ? SKY_SWITCHES.includes(label)
+      : !UNSUPPORTED_SWITCHES[theme]?.includes(label),
   );
 }

@@ -25,7 +25,11 @@ function openCard(title: string, content: ReactNode) {
 }
 
 /** 神煞注解: shows the shensha of a palace, counted from 子, with their meanings. */
-export function openPalaceShensha({ chart }: QizhengChartState, palace: number, ring: ShenshaRingName) {
+export function openPalaceShensha(
+  { chart }: QizhengChartState,
+  palace: number,
+  ring: ShenshaRingName,
+) {
   const title = `${BRANCHES[palace]}宫 ${ring}神煞`;
   const names = chart.shensha[ring][palace];
   openCard(
@@ -49,7 +53,8 @@ export function openPalaceShensha({ chart }: QizhengChartState, palace: number, 
 }
 
 /** 星耀参数: position, motion and labels of each body, and the bodies that share its lord. */
-export const openBodiesSheet = (state: QizhengChartState) => openCard('星耀参数', <BodyList state={state} />);
+export const openBodiesSheet = (state: QizhengChartState) =>
+  openCard('星耀参数', <BodyList state={state} />);
 
 const BodyList = observer(function BodyList({ state: { chart } }: { state: QizhengChartState }) {
   const palette = wheelPalette(themeStore.dark);

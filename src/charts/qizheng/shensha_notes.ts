@@ -1,4 +1,7 @@
-/** Meanings of the shensha, after the names that share them. 月煞 is not the same as 月杀, and has no note. */
+/**
+ * Meanings of the shensha, after the names that share them. 月煞 is not the same as 月杀, and has
+ * no note.
+ */
 const NOTES = `
 红鸾 天喜：临限，主婚喜
 禄勋：主福禄，入垣庙则位崇

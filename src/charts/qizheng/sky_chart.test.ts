@@ -43,7 +43,12 @@ test('inverts every y coordinate of a mirrored sky', () => {
   const drawn = (mirror: boolean) => {
     const skyChartToggles = { ...DEFAULT_QIZHENG_SETTINGS.skyChartToggles, 3: mirror };
     const pen = drawWheel(
-      { chart: chartOf({ theme: '星官政余', skyChartToggles }), owner, showsSecondMoment: false, dark: false },
+      {
+        chart: chartOf({ theme: '星官政余', skyChartToggles }),
+        owner,
+        showsSecondMoment: false,
+        dark: false,
+      },
       painters,
     );
     return pen.layers.flatMap(({ balls, dots }) => [...balls, ...dots.map(({ center }) => center)]);
@@ -70,8 +75,12 @@ test.each(['黄道星距', '赤道星距'] as const)(
   (coordinateSystem) => {
     const chart = chartOf({ skyChartStyle: '地平网格（仿简平仪）', coordinateSystem });
     const skyChartToggles = { ...chart.settings.skyChartToggles, 3: false };
-    const { turn } = skyChartOf({ ...chart, settings: { ...chart.settings, skyChartToggles } }, owner.latitude);
-    // At the equinox, 07:36 in universal time, a sidereal clock in Greenwich shows 19:29, and one at 120° east 03:29.
+    const { turn } = skyChartOf(
+      { ...chart, settings: { ...chart.settings, skyChartToggles } },
+      owner.latitude,
+    );
+    // At the equinox, 07:36 in universal time, a sidereal clock in Greenwich shows 19:29, and one
+    // at 120° east 03:29.
     expect(mod(turn + 90, 360)).toBeCloseTo(52.3, 0);
   },
 );

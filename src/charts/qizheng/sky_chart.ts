@@ -42,7 +42,9 @@ export function skyChartOf({ settings, birth }: QizhengChart, latitude: number):
   const ziCenter = hours[XU] + SIX_OLD_DEGREES;
   const showsHorizon = settings.skyChartStyle.startsWith('地平网格');
   /** The horizon shows the sky as an observer sees it, with the south at the top. */
-  const turn = showsHorizon ? southernAscension(settings, birth) + 90 - (mirror ? 0 : 180) : ziCenter + 90;
+  const turn = showsHorizon
+    ? southernAscension(settings, birth) + 90 - (mirror ? 0 : 180)
+    : ziCenter + 90;
   return {
     bodies: showBodies ? bodyPlaces(birth, settings.luojiReversed) : [],
     terms: termPlaces(moment.meanObliquity),
@@ -59,14 +61,19 @@ export function skyChartOf({ settings, birth }: QizhengChart, latitude: number):
 const EXCHANGED: Partial<Record<number, number>> = { 7: 8, 8: 7 };
 
 const bodyPlaces = ({ ephemeris }: MomentSky, luojiReversed: boolean): NamedPlace[] =>
-  [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map(({ rightAscension, declination }, index) => ({
-    name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index],
-    ascension: rightAscension,
-    declination,
-  }));
+  [...ephemeris.bodyPlaces.slice(0, 7), ...ephemeris.remainderPlaces].map(
+    ({ rightAscension, declination }, index) => ({
+      name: BODIES[luojiReversed ? (EXCHANGED[index] ?? index) : index],
+      ascension: rightAscension,
+      declination,
+    }),
+  );
 
 /** Returns the right ascension that is in the south. */
-function southernAscension({ coordinateSystem }: QizhengSettings, { midheaven, ephemeris }: MomentSky) {
+function southernAscension(
+  { coordinateSystem }: QizhengSettings,
+  { midheaven, ephemeris }: MomentSky,
+) {
   const culminating = toRadians(midheaven);
   const tilt = coordinateSystem === '黄道星距' ? Math.cos(ephemeris.moment.meanObliquity) : 1;
   return toDegrees(Math.atan2(Math.sin(culminating), Math.cos(culminating) * tilt));
@@ -76,8 +83,14 @@ function southernAscension({ coordinateSystem }: QizhengSettings, { midheaven, e
 const termPlaces = (obliquity: number): NamedPlace[] =>
   TERMS_FROM_EQUINOX.map((name, index) => {
     const longitude = toRadians(index * 15);
-    const ascension = toDegrees(Math.atan2(Math.sin(longitude) * Math.cos(obliquity), Math.cos(longitude)));
-    return { name, ascension, declination: toDegrees(Math.asin(Math.sin(obliquity) * Math.sin(longitude))) };
+    const ascension = toDegrees(
+      Math.atan2(Math.sin(longitude) * Math.cos(obliquity), Math.cos(longitude)),
+    );
+    return {
+      name,
+      ascension,
+      declination: toDegrees(Math.asin(Math.sin(obliquity) * Math.sin(longitude))),
+    };
   });
 
 /** Returns six circles through the zenith and nine of equal altitude. */

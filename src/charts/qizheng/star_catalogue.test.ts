@@ -7,10 +7,15 @@ const stars = [...StarCatalogue.values()].flatMap(({ key, entries }) =>
 
 test('contains the complete catalogue', () => {
   expect(StarCatalogue.size).toBe(315);
-  expect([...StarCatalogue.values()].reduce((sum, { entries }) => sum + entries.length, 0)).toBe(1778);
+  expect([...StarCatalogue.values()].reduce((sum, { entries }) => sum + entries.length, 0)).toBe(
+    1778,
+  );
   expect(stars).toHaveLength(1385);
   expect(new Set(stars.map(({ key }) => key)).size).toBe(1384);
-  expect(stars.filter(({ key }) => key === 'HIP8016').map(({ group }) => group)).toEqual(['huagai', 'gang']);
+  expect(stars.filter(({ key }) => key === 'HIP8016').map(({ group }) => group)).toEqual([
+    'huagai',
+    'gang',
+  ]);
 });
 
 test('matches the positions of the Hipparcos catalogue', () => {

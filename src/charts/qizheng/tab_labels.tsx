@@ -19,7 +19,9 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
       {listsByLabel ? (
         <ul className={styles.chips}>
           {starLabelRows(chart).map(([label, natal, passing]) => (
-            <li key={label}>{isComparing ? `${label} ${natal}—${passing}` : `${label} ${natal}`}</li>
+            <li key={label}>
+              {isComparing ? `${label} ${natal}—${passing}` : `${label} ${natal}`}
+            </li>
           ))}
         </ul>
       ) : (
@@ -37,7 +39,13 @@ export const LabelsTab = observer(function LabelsTab({ state }: { state: Qizheng
   );
 });
 
-const BodyLabels = ({ labels, prefix = '' }: { labels: readonly (readonly string[])[]; prefix?: string }) => (
+const BodyLabels = ({
+  labels,
+  prefix = '',
+}: {
+  labels: readonly (readonly string[])[];
+  prefix?: string;
+}) => (
   <dl className={styles.bodies} data-second={prefix ? true : undefined}>
     {BODIES.map(
       (body, i) =>

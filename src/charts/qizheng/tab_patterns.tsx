@@ -21,7 +21,15 @@ export const PatternsTab = observer(function PatternsTab({ state }: { state: Qiz
   );
 });
 
-const Patterns = ({ title, names, tone }: { title: string; names: readonly string[]; tone: 'good' | 'bad' }) => (
+const Patterns = ({
+  title,
+  names,
+  tone,
+}: {
+  title: string;
+  names: readonly string[];
+  tone: 'good' | 'bad';
+}) => (
   <section className={styles.patterns} style={{ '--tone': `var(--${tone})` }}>
     <h4>
       <Icon name={tone === 'good' ? 'star' : 'warning'} size={16} />

@@ -15,9 +15,14 @@ export function motionOf(moment: ChartMoment, body: number, { motion }: WheelPal
 }
 
 const codeOf = ({ motion }: ChartMoment, body: number) => motion.codes[body - 2] ?? 0;
-export const motionName = (moment: ChartMoment, body: number) => MOTIONS[codeOf(moment, body)] ?? '';
+export const motionName = (moment: ChartMoment, body: number) =>
+  MOTIONS[codeOf(moment, body)] ?? '';
 
-const MARK_TONES: Record<string, string> = { 殿: 'var(--orange)', 垣: 'var(--good)', 旺: 'var(--bad)' };
+const MARK_TONES: Record<string, string> = {
+  殿: 'var(--orange)',
+  垣: 'var(--good)',
+  旺: 'var(--bad)',
+};
 
 /** The palace and the mansion of 命 and 身, with the degrees in them. */
 export const lifeAndBodyTexts = ({ life, body }: QizhengChart) =>
@@ -26,12 +31,17 @@ export const lifeAndBodyTexts = ({ life, body }: QizhengChart) =>
     ['安身', `${palaceDegreeText(body)} ${mansionDegreeText(body)}`],
   ] as const;
 
-export const palaceDegreeText = ({ palace, palaceDegree }: MansionPalaceDegree) => `${palace}${fixed2(palaceDegree)}°`;
+export const palaceDegreeText = ({ palace, palaceDegree }: MansionPalaceDegree) =>
+  `${palace}${fixed2(palaceDegree)}°`;
 export const mansionDegreeText = ({ mansion, mansionDegree }: MansionPalaceDegree) =>
   `${mansion}${fixed2(mansionDegree)}°`;
 
 /** Positions of the bodies, with their motion and dignities. */
-export const PositionsTab = observer(function PositionsTab({ state }: { state: QizhengChartState }) {
+export const PositionsTab = observer(function PositionsTab({
+  state,
+}: {
+  state: QizhengChartState;
+}) {
   const { chart, isComparing } = state;
   return (
     <>

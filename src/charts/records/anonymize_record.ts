@@ -14,7 +14,8 @@ export function listPersonalData(record: ChartRecord): string[] {
   const city = read(keys.city);
   const isBirth = birthTime === qiGuaTime.toIso();
   const isYearKnown = isYearOfBirth(Number(read(keys.year)), qiGuaTime);
-  const isGenderEntered = !keys.year || isYearKnown || gender === '女'; // 男 is the default in forms
+  // 男 is the default in forms.
+  const isGenderEntered = !keys.year || isYearKnown || gender === '女';
   return [
     !!guaZhu && guaZhu !== UNNAMED && `姓名“${guaZhu}”`,
     !!qiGuaShiXiang && `事项“${qiGuaShiXiang}”`,
@@ -31,7 +32,9 @@ export function listPersonalData(record: ChartRecord): string[] {
 
 const ANONYMOUS_NAME = '某某';
 
-/** Removes the person's name and place. Keeps coordinates if the chart can't be cast without them. */
+/**
+ * Removes the person's name and place. Keeps coordinates if the chart can't be cast without them.
+ */
 export function anonymizeRecord(record: ChartRecord): ChartRecord {
   const { guaZhu, qiGuaShiXiang: matter, shuShuType, paiPanParams } = record;
   const { name, city } = methodOf(shuShuType).personParamKeys ?? {};
@@ -40,11 +43,14 @@ export function anonymizeRecord(record: ChartRecord): ChartRecord {
   const names = [guaZhu, client?.name, ...(client?.former ?? []).map((identity) => identity.name)]
     .filter((known): known is string => !!known)
     .sort((a, b) => b.length - a.length); // a longer name may contain a shorter one
-  const replaceNames = (text: string) => names.reduce((rest, known) => rest.replaceAll(known, ANONYMOUS_NAME), text);
+  const replaceNames = (text: string) =>
+    names.reduce((rest, known) => rest.replaceAll(known, ANONYMOUS_NAME), text);
   // The parameters also contain the matter, and in old records whole charts, some of them as text.
   const clean = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(clean);
-    if (typeof value === 'string') return value === matter || value.startsWith('{') ? replaceNames(value) : value;
+    if (typeof value === 'string') {
+      return value === matter || value.startsWith('{') ? replaceNames(value) : value;
+    }
     if (!isObject(value)) return value;
     const entries = Object.entries(value).filter(([key]) => !hidden.includes(key));
     return Object.fromEntries(entries.map(([key, part]) => [key, clean(part)]));

@@ -11,12 +11,17 @@ import type { ChartParams, ChartRecord } from './chart_record';
 import { genderAndYearParams, UNNAMED } from './record_params';
 import { ShuShuType } from './shu_shu_type';
 
-// Finds the client: the person in the library for whom a chart was cast. Its record identifies them by the person who
-// was picked (`person`), by the birth among its parameters, or only by a name (`guaZhu`). People are renamed, corrected
-// and deleted later, so the client isn't stored but looked up each time.
+// Finds the client: the person in the library for whom a chart was cast. Its record identifies them
+// by the person who was picked (`person`), by the birth among its parameters, or only by a name
+// (`guaZhu`). People are renamed, corrected and deleted later, so the client isn't stored but
+// looked up each time.
 
-/** Returns the person as described by the record. Older versions stored at most a birth, and no reliable name. */
-export const identityIn = (record: ChartRecord): PersonIdentity | undefined => record.person ?? birthIn(record);
+/**
+ * Returns the person as described by the record. Older versions stored at most a birth, and no
+ * reliable name.
+ */
+export const identityIn = (record: ChartRecord): PersonIdentity | undefined =>
+  record.person ?? birthIn(record);
 
 /** Lists and pages of people look up the births of thousands of charts. */
 const birthCache = new WeakMap<ChartParams, PersonIdentity | undefined>();
@@ -36,8 +41,8 @@ function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): PersonId
 }
 
 /**
- * Returns what the client is looked up by: all data of a person who was picked, including that from before corrections,
- * but only the birth of one who was typed in.
+ * Returns what the client is looked up by: all data of a person who was picked, including that from
+ * before corrections, but only the birth of one who was typed in.
  */
 function identitiesIn(record: ChartRecord): PersonIdentity[] {
   const { person } = record;
@@ -48,7 +53,10 @@ function identitiesIn(record: ChartRecord): PersonIdentity[] {
 /** Returns the person in the library for whom a chart was cast. */
 export function clientOf(record: ChartRecord): BirthRecord | undefined {
   for (const identity of identitiesIn(record)) {
-    const client = birthRecords.findByIdentity({ ...identity, name: identity.name || (record.guaZhu ?? '') });
+    const client = birthRecords.findByIdentity({
+      ...identity,
+      name: identity.name || (record.guaZhu ?? ''),
+    });
     if (client) return client;
   }
   return undefined;
@@ -62,18 +70,24 @@ export function ownerName(record: ChartRecord): string | undefined {
 }
 
 /**
- * Returns the chart with its client's current name and data, by which other devices find them. It still shows the same
- * birth.
+ * Returns the chart with its client's current name and data, by which other devices find them. It
+ * still shows the same birth.
  */
 export function withCurrentClient(record: ChartRecord): ChartRecord {
   const client = clientOf(record);
   if (!client || isCorrectedOnOtherDevice(record, client)) return record;
   const { id, name, gender, birthDate } = client;
   // An earlier identity may be that of a twin by now.
-  const earlier = client.former.filter((identity) => birthRecords.findByIdentity(identity) === client);
+  const earlier = client.former.filter(
+    (identity) => birthRecords.findByIdentity(identity) === client,
+  );
   const { name: key } = methodOf(record.shuShuType).personParamKeys ?? {};
   const paiPanParams = { ...record.paiPanParams, ...(key && { [key]: name }) };
-  return record.copyWith({ person: { id, name, gender, birthDate, earlier }, guaZhu: name, paiPanParams });
+  return record.copyWith({
+    person: { id, name, gender, birthDate, earlier },
+    guaZhu: name,
+    paiPanParams,
+  });
 }
 
 /** Whether the chart comes from a device with newer data of the client. */
@@ -86,12 +100,16 @@ const isBirthCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRec
   person.id !== client.id &&
   !isSameBirthAndGender(person, client);
 
-/** Whether a copy of a saved chart has newer data of its client, who isn't in the library of this device. */
+/**
+ * Whether a copy of a saved chart has newer data of its client, who isn't in the library of this
+ * device.
+ */
 export const hasNewerClient = (copy: ChartRecord, saved: ChartRecord) =>
   (copy.person?.earlier?.length ?? 0) > (saved.person?.earlier?.length ?? 0) && !clientOf(saved);
 
 /** Whether a chart was cast for a birth, not for a question. */
-export const isBirthChart = ({ shuShuType }: ChartRecord) => methodOf(shuShuType).isForBirth === true;
+export const isBirthChart = ({ shuShuType }: ChartRecord) =>
+  methodOf(shuShuType).isForBirth === true;
 
 /** Whether the chart depends on the place of birth. */
 export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
@@ -101,11 +119,16 @@ export const needsPlace = ({ shuShuType, paiPanParams }: ChartRecord) =>
 export function findCorrectedClient(record: ChartRecord): BirthRecord | undefined {
   const client = clientOf(record);
   if (!client?.birthDate || isBirthCorrectedOnOtherDevice(record, client)) return undefined;
-  const isOutdated = isBirthChart(record) ? hasOutdatedBirth(record, client) : hasOutdatedYear(record, client);
+  const isOutdated = isBirthChart(record)
+    ? hasOutdatedBirth(record, client)
+    : hasOutdatedYear(record, client);
   return isOutdated ? client : undefined;
 }
 
-/** Whether the time, the gender, or a relevant place was corrected. Turning the chart to another hour doesn't count. */
+/**
+ * Whether the time, the gender, or a relevant place was corrected. Turning the chart to another
+ * hour doesn't count.
+ */
 function hasOutdatedBirth(record: ChartRecord, client: BirthRecord): boolean {
   const { latitude, longitude } = record.paiPanParams;
   const isPlaceChanged = latitude !== client.latitude || longitude !== client.longitude;
@@ -117,9 +140,12 @@ function hasOutdatedBirth(record: ChartRecord, client: BirthRecord): boolean {
 }
 
 const hasOutdatedYear = (record: ChartRecord, client: BirthRecord) =>
-  !matchesYearOf(record, client) && [record.person, ...client.former].some((before) => matchesYearOf(record, before));
+  !matchesYearOf(record, client) &&
+  [record.person, ...client.former].some((before) => matchesYearOf(record, before));
 
-/** Returns the personal data in the chart of a question, for methods that ask for a year of birth. */
+/**
+ * Returns the personal data in the chart of a question, for methods that ask for a year of birth.
+ */
 function yearParams({ shuShuType }: ChartRecord, person: PersonIdentity): ChartParams | undefined {
   const keys = methodOf(shuShuType).personParamKeys;
   return keys?.year && person.birthDate ? genderAndYearParams(person, keys) : undefined;
@@ -127,22 +153,33 @@ function yearParams({ shuShuType }: ChartRecord, person: PersonIdentity): ChartP
 
 function matchesYearOf(record: ChartRecord, person?: PersonIdentity): boolean {
   const params = person && yearParams(record, person);
-  return !!params && Object.entries(params).every(([key, value]) => record.paiPanParams[key] === value);
+  return (
+    !!params && Object.entries(params).every(([key, value]) => record.paiPanParams[key] === value)
+  );
 }
 
 /** Returns the chart of a question with its client's current gender and year of birth. */
 export const withBirthYearOf = (client: BirthRecord, record: ChartRecord) =>
   record.copyWith({ paiPanParams: { ...record.paiPanParams, ...yearParams(record, client) } });
 
-/** Returns a person's saved charts, last saved first, including those from before corrections of their data. */
+/**
+ * Returns a person's saved charts, last saved first, including those from before corrections of
+ * their data.
+ */
 export const chartsOf = (person: BirthRecord, all: readonly ChartRecord[]) =>
-  all.filter((chart) => isChartOf(person, chart)).sort((a, b) => b.savedTime.compareTo(a.savedTime));
+  all
+    .filter((chart) => isChartOf(person, chart))
+    .sort((a, b) => b.savedTime.compareTo(a.savedTime));
 
-/** Returns the charts of this person only: a twin may share those without a name, and own those with another name. */
+/**
+ * Returns the charts of this person only: a twin may share those without a name, and own those with
+ * another name.
+ */
 export const chartsExclusiveTo = (person: BirthRecord, all: readonly ChartRecord[]) => {
   const others = birthRecords.loadAll().filter(({ id }) => id !== person.id);
   return chartsOf(person, all).filter(
-    (chart) => !isNamedAfterOther(chart, person) && !others.some((other) => isChartOf(other, chart)),
+    (chart) =>
+      !isNamedAfterOther(chart, person) && !others.some((other) => isChartOf(other, chart)),
   );
 };
 
@@ -155,14 +192,19 @@ function isChartOf(person: BirthRecord, chart: ChartRecord): boolean {
   const client = clientOf(chart);
   if (client && client.id === chart.person?.id) return client.id === person.id;
   const isOfOther = client && !isSameIdentity(client, person);
-  return !isOfOther && [person, ...person.former].some((identity) => matchesPerson(identity, chart));
+  return (
+    !isOfOther && [person, ...person.former].some((identity) => matchesPerson(identity, chart))
+  );
 }
 
 /** Whether a chart matches a person: by birth, or by name if either has no birth. */
 function matchesPerson(person: PersonIdentity, chart: ChartRecord): boolean {
   const identities = identitiesIn(chart);
-  if (!person.birthDate || !identities.length) return person.name !== '' && chart.guaZhu?.trim() === person.name;
+  if (!person.birthDate || !identities.length) {
+    return person.name !== '' && chart.guaZhu?.trim() === person.name;
+  }
   return identities.some(
-    (identity) => isSameBirthAndGender(person, identity) && ['', person.name].includes(identity.name),
+    (identity) =>
+      isSameBirthAndGender(person, identity) && ['', person.name].includes(identity.name),
   );
 }

@@ -60,7 +60,8 @@ describe('next to an older version that stores notes in the list', () => {
       });
     return {
       titles: async () => (await change((all) => all)).map(({ id }) => id),
-      save: (id: string, notes: string | null = null) => change((all) => [{ ...stored(id), notes }, ...all]),
+      save: (id: string, notes: string | null = null) =>
+        change((all) => [{ ...stored(id), notes }, ...all]),
       note: (id: string, notes: string) =>
         change((all) => all.map((one) => (one.id === id ? rewritten(one, notes) : one))),
       delete: (id: string) => change((all) => all.filter((one) => one.id !== id)),
@@ -69,9 +70,8 @@ describe('next to an older version that stores notes in the list', () => {
   const stored = (id: string) => chart(1, { id, savedTime: at('2024-01-01') }).toJson();
   /** Writing a chart drops the fields that this version doesn't know. */
   const rewritten = (one: Stored, notes: string) => {
-    const { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams, savedTime } = one as ReturnType<
-      typeof stored
-    >;
+    const { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, paiPanParams, savedTime } =
+      one as ReturnType<typeof stored>;
     return { id, shuShuType, guaZhu, qiGuaShiXiang, qiGuaTime, notes, paiPanParams, savedTime };
   };
 
@@ -88,7 +88,9 @@ describe('next to an older version that stores notes in the list', () => {
     return { storage, older, newer: await openWindow(storage) };
   }
   const notesIn = async (store: ChartRecordStore) =>
-    (await store.loadWithNotes()).map(({ id, notes }) => `${id}${notes ? `：${textsOf(notes)}` : ''}`);
+    (await store.loadWithNotes()).map(
+      ({ id, notes }) => `${id}${notes ? `：${textsOf(notes)}` : ''}`,
+    );
   const textsOf = (notes: string) => notes.match(/[甲乙丙丁]的[^"]*/g)?.join('、');
 
   type Windows = Awaited<ReturnType<typeof openBoth>>;
@@ -139,7 +141,8 @@ describe('next to an older version that stores notes in the list', () => {
 
   test('leaves notes that are not changed here readable for the older one until the store is compacted', async () => {
     const { storage, newer } = await openBoth();
-    const notesInList = () => (storage.values.get(LIST) as string[]).map((text) => JSON.parse(text).notes);
+    const notesInList = () =>
+      (storage.values.get(LIST) as string[]).map((text) => JSON.parse(text).notes);
     await newer.loadNote('甲');
     await newer.updateNote('甲', () => '甲的新笔记');
     await newer.save(chart(1, { id: '丁' }));
@@ -155,7 +158,10 @@ describe('next to an older version that stores notes in the list', () => {
     await newer.save(chart(1, { id: '丁', rules }));
     await newer.compact();
     await older.note('丁', '丁的笔记');
-    expect((await (await openWindow(storage)).loadWithNotes())[0]).toMatchObject({ notes: '丁的笔记', rules });
+    expect((await (await openWindow(storage)).loadWithNotes())[0]).toMatchObject({
+      notes: '丁的笔记',
+      rules,
+    });
   });
 
   test('preserves the note of an unreadable chart for a version that can read it', async () => {
@@ -194,6 +200,10 @@ describe('next to an older version that stores notes in the list', () => {
     expect(storage.values).toEqual(before);
     storage.transaction = change;
     expect(await newer.updateNote('甲', () => '甲的新笔记')).toBe(true);
-    expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的新笔记', '乙：乙的笔记', '丙']);
+    expect(await notesIn(await openWindow(storage))).toEqual([
+      '甲：甲的新笔记',
+      '乙：乙的笔记',
+      '丙',
+    ]);
   });
 });

@@ -71,7 +71,11 @@ const WideRecords = observer(function WideRecords({ state }: { state: RecordList
         panel={<FilterChoices state={state} filter={filter} onChange={state.setFilter} />}
         tools={
           <>
-            <SearchField value={state.search} onChange={state.setSearch} placeholder="搜索记录..." />
+            <SearchField
+              value={state.search}
+              onChange={state.setSearch}
+              placeholder="搜索记录..."
+            />
             <IconButton icon="upload" label="导出记录" onClick={runExport} />
             <IconButton icon="download" label="导入记录" onClick={runImport} />
           </>

@@ -12,26 +12,45 @@ import { ChartRecord } from './chart_record';
 import { type ChartRecordStore, chartRecords } from './chart_record_store';
 import { withMissingDataFrom } from './duplicate_charts';
 
-/** "merge" merges the charts of the file with the stored ones; "replace" keeps only the charts of the file. */
+/**
+ * "merge" merges the charts of the file with the stored ones; "replace" keeps only the charts of
+ * the file.
+ */
 export type ImportMode = 'merge' | 'replace';
 
 type ImportResult =
-  | { success: true; imported: number; skipped: number; updated: number; failed: number; lostFiles: number }
+  | {
+      success: true;
+      imported: number;
+      skipped: number;
+      updated: number;
+      failed: number;
+      lostFiles: number;
+    }
   | { success: false; message: string };
 
 type Media = Pick<typeof localMedia, 'export' | 'import'>;
 
-/** In characters. Earlier versions read the file as one string, which browsers limit to about half a billion. */
+/**
+ * In characters. Earlier versions read the file as one string, which browsers limit to about half a
+ * billion.
+ */
 const MAX_MEDIA_LENGTH = 300_000_000;
 
 /** Exports all saved charts, with as many images and recordings of their notes as fit. */
-export async function exportChartRecords(store: ChartRecordStore = chartRecords, media: Media = localMedia) {
+export async function exportChartRecords(
+  store: ChartRecordStore = chartRecords,
+  media: Media = localMedia,
+) {
   const charts = (await store.loadWithNotes()).map(withCurrentClient);
   const records = await Promise.all(
     charts.map(async (chart) => chart.copyWith({ rules: await rulesOf(chart) }).toJson()),
   );
   const exportTime = LocalDateTime.now().toIso();
-  const content = serializeRecord({ version: '1.0', exportTime, recordCount: records.length, records }, 2);
+  const content = serializeRecord(
+    { version: '1.0', exportTime, recordCount: records.length, records },
+    2,
+  );
   // A single string with all images would take ten times their size in memory, too much for phones.
   const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
   let lostFiles = 0;
@@ -56,8 +75,8 @@ export const exportFileName = (now = LocalDateTime.now()) =>
   `排盘记录_${now.secondText.replace(/[-:]/g, '').replace(' ', '_')}.json`;
 
 /**
- * Imports the charts of a file in one transaction. An error leaves the store as it was; images that can't be stored
- * don't prevent the import.
+ * Imports the charts of a file in one transaction. An error leaves the store as it was; images that
+ * can't be stored don't prevent the import.
  */
 export async function importChartRecords(
   file: Blob,
@@ -69,7 +88,9 @@ export async function importChartRecords(
   try {
     content = await readLargeJson(file);
   } catch (error) {
-    return importError(error instanceof SyntaxError ? '文件已损坏，或不是导出的记录文件' : '无法读取文件');
+    return importError(
+      error instanceof SyntaxError ? '文件已损坏，或不是导出的记录文件' : '无法读取文件',
+    );
   }
   const { records: entries, files } = isObject(content) ? content : {};
   if (!Array.isArray(entries)) return importError('无效的导入文件格式');
@@ -88,27 +109,47 @@ export async function importChartRecords(
   if (!saved) return importError(store.errorText('保存导入记录失败'));
   const lostFiles = isObject(files) ? await importMedia(records, file, files, media) : 0;
   const skipped = records.length - imported - updated;
-  return { success: true, imported, skipped, updated, failed: entries.length - records.length, lostFiles };
+  return {
+    success: true,
+    imported,
+    skipped,
+    updated,
+    failed: entries.length - records.length,
+    lostFiles,
+  };
 }
 
 /**
- * Merges charts by id. Of two copies, the newer `version` is used, with the notes of both, so that two devices end up
- * with the same charts, whichever imports first.
+ * Merges charts by id. Of two copies, the newer `version` is used, with the notes of both, so that
+ * two devices end up with the same charts, whichever imports first.
  */
-function mergeCharts(stored: readonly ChartRecord[], records: readonly ChartRecord[]): Map<string, ChartRecord> {
+function mergeCharts(
+  stored: readonly ChartRecord[],
+  records: readonly ChartRecord[],
+): Map<string, ChartRecord> {
   const all = new Map(stored.map((record) => [record.id, record]));
   for (const record of records) {
     const known = all.get(record.id) ?? record;
-    const isNewer = known.version === record.version ? hasNewerClient(record, known) : known.version < record.version;
+    const isNewer =
+      known.version === record.version
+        ? hasNewerClient(record, known)
+        : known.version < record.version;
     const [older, newer] = isNewer ? [known, record] : [record, known];
-    const merged = withMissingDataFrom(older, newer).copyWith({ notes: mergeNotes(known.notes, record.notes) });
+    const merged = withMissingDataFrom(older, newer).copyWith({
+      notes: mergeNotes(known.notes, record.notes),
+    });
     all.set(record.id, compareStructural(merged, known) ? known : merged);
   }
   return all;
 }
 
 /** Resolves to the number of files that couldn't be stored. */
-async function importMedia(records: ChartRecord[], file: Blob, files: JsonObject, media: Media): Promise<number> {
+async function importMedia(
+  records: ChartRecord[],
+  file: Blob,
+  files: JsonObject,
+  media: Media,
+): Promise<number> {
   let failed = 0;
   for (const url of [...localUrlsOf(records)].filter((url) => url in files)) {
     try {

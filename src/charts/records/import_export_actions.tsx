@@ -14,8 +14,11 @@ export async function runExport() {
   try {
     const { file, lostFiles } = await exportChartRecords();
     if (!(await saveWithUserActivation(file))) return;
-    if (lostFiles) ToastService.warning(`导出 ${length} 条记录，笔记中有 ${lostFiles} 个图片或音频未能包含在内`);
-    else ToastService.success(`导出成功：${length} 条记录`);
+    if (lostFiles) {
+      ToastService.warning(`导出 ${length} 条记录，笔记中有 ${lostFiles} 个图片或音频未能包含在内`);
+    } else {
+      ToastService.success(`导出成功：${length} 条记录`);
+    }
   } catch (error) {
     ToastService.error(`导出失败：${(error as Error).message}`);
   }
@@ -42,12 +45,18 @@ export async function runImport() {
   const file = await pickFile('.json,application/json');
   if (!file) return;
   const start = file.slice(0, 1);
-  if ((await start.text().catch(() => undefined)) === undefined) return ToastService.error('无法读取文件');
-  const mode = await openDialog<ImportMode>(<ImportModeDialog />, { label: '选择导入模式', transition: 'zoom' });
+  if ((await start.text().catch(() => undefined)) === undefined) {
+    return ToastService.error('无法读取文件');
+  }
+  const mode = await openDialog<ImportMode>(<ImportModeDialog />, {
+    label: '选择导入模式',
+    transition: 'zoom',
+  });
   if (!mode || (mode === 'replace' && !(await confirmReplaceAll()))) return;
   const showProgress = () => ToastService.info('正在导入记录、图片和音频，请暂时不要关闭窗口');
   showProgress();
-  const progressTimer = setInterval(showProgress, 4000); // importing thousands of images takes longer than a toast lasts
+  // Importing thousands of images takes longer than a toast lasts.
+  const progressTimer = setInterval(showProgress, 4000);
   const result = await importChartRecords(file, mode).finally(() => clearInterval(progressTimer));
   if (!result.success) return ToastService.error(`导入失败：${result.message}`);
   const lines = ['导入成功！', `新增: ${result.imported} 条`, `跳过: ${result.skipped} 条`];
@@ -61,7 +70,10 @@ export async function runImport() {
 async function confirmReplaceAll(): Promise<boolean> {
   const { length } = chartRecords.loadAll();
   const text = `现有的 ${length} 条记录连同笔记将被删除，文件中没有的无法恢复。`;
-  return !length || confirmDialog({ title: '清空现有记录？', text, confirmLabel: '清空并导入', danger: true });
+  return (
+    !length ||
+    confirmDialog({ title: '清空现有记录？', text, confirmLabel: '清空并导入', danger: true })
+  );
 }
 
 function ImportModeDialog() {
@@ -75,7 +87,9 @@ function ImportModeDialog() {
       </p>
       <button type="button" className={styles.mode} onClick={() => close('merge')}>
         合并模式
-        <small>保留现有记录，添加新记录和新笔记；两处都有的以最后修改的为准，曾在此删除的也会恢复</small>
+        <small>
+          保留现有记录，添加新记录和新笔记；两处都有的以最后修改的为准，曾在此删除的也会恢复
+        </small>
       </button>
       <button type="button" className={styles.mode} data-danger onClick={() => close('replace')}>
         覆盖模式

@@ -14,7 +14,11 @@ interface FilterChoicesProps {
 }
 
 /** Filters by method and group. Tapping a selected one clears it. */
-export const FilterChoices = observer(function FilterChoices({ state, filter, onChange }: FilterChoicesProps) {
+export const FilterChoices = observer(function FilterChoices({
+  state,
+  filter,
+  onChange,
+}: FilterChoicesProps) {
   const row = (title: string, names: readonly string[], key: keyof RecordFilter) => (
     <fieldset className={styles.row}>
       <legend>{title}</legend>
@@ -42,7 +46,9 @@ export const FilterChoices = observer(function FilterChoices({ state, filter, on
 });
 
 export async function openRecordFilter(state: RecordListState) {
-  const filter = await openSheet<RecordFilter>(<RecordFilterSheet state={state} />, { label: '筛选记录' });
+  const filter = await openSheet<RecordFilter>(<RecordFilterSheet state={state} />, {
+    label: '筛选记录',
+  });
   if (filter) state.setFilter(filter);
 }
 

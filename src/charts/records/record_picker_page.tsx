@@ -12,7 +12,8 @@ import { openRecordFilter } from './record_filter';
 import { RecordListState } from './record_list_state';
 
 /** Lets the user pick a saved chart. Resolves to undefined if they go back. */
-export const pickChartRecord = () => openPage<ChartRecord>(<RecordPickerPage />, { title: '选择记录' });
+export const pickChartRecord = () =>
+  openPage<ChartRecord>(<RecordPickerPage />, { title: '选择记录' });
 
 const RecordPickerPage = observer(function RecordPickerPage() {
   const [state] = useState(() => new RecordListState());
@@ -22,7 +23,12 @@ const RecordPickerPage = observer(function RecordPickerPage() {
     <Page
       width="text"
       actions={
-        <IconButton icon="filter" label="筛选" aria-pressed={state.hasFilter} onClick={() => openRecordFilter(state)} />
+        <IconButton
+          icon="filter"
+          label="筛选"
+          aria-pressed={state.hasFilter}
+          onClick={() => openRecordFilter(state)}
+        />
       }
       header={<SearchField value={state.search} onChange={state.setSearch} placeholder="搜索..." />}
       footer={

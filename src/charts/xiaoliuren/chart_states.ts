@@ -16,7 +16,10 @@ import type { RestoredRequest } from './record';
 const TAP_INTERVAL_MS = 3000;
 const TAPS_TO_UNLOCK = 6;
 
-/** State of an open chart of the 道家 school, and of the nine palaces (九宫法) that can be opened from it. */
+/**
+ * State of an open chart of the 道家 school, and of the nine palaces (九宫法) that can be opened
+ * from it.
+ */
 export class DaojiaChartState {
   selected = 0;
   /** Index of the panel shown beside the palaces. */

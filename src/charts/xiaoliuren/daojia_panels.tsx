@@ -14,7 +14,9 @@ interface PanelProps {
 }
 
 const TurnedTaiji = ({ chart: { zhuanTaiJi } }: PanelProps) =>
-  Object.entries(zhuanTaiJi).map(([relative, palaces]) => <Chips key={relative} title={relative} palaces={palaces} />);
+  Object.entries(zhuanTaiJi).map(([relative, palaces]) => (
+    <Chips key={relative} title={relative} palaces={palaces} />
+  ));
 
 const PLATES = [
   ['天盘', 'tianPan'],
@@ -29,7 +31,15 @@ const ThreePlates = ({ chart: { sanGongJuXiang } }: PanelProps) =>
   });
 
 /** A row of palaces, each in its color, followed by a trigram. */
-function Chips({ title, palaces, trigram }: { title: string; palaces: readonly string[]; trigram?: string }) {
+function Chips({
+  title,
+  palaces,
+  trigram,
+}: {
+  title: string;
+  palaces: readonly string[];
+  trigram?: string;
+}) {
   const chip = (text: string, color?: string) => (
     <span style={{ '--chip': color }} className={styles.chip}>
       {text}
@@ -39,7 +49,9 @@ function Chips({ title, palaces, trigram }: { title: string; palaces: readonly s
     <div className={styles.row}>
       <b>{title}</b>
       {palaces.map((palace, i) => (
-        <Fragment key={i}>{chip(palace, daojiaPalaceColors[palace as PalaceName] ?? daojiaPalaceColors.留连)}</Fragment>
+        <Fragment key={i}>
+          {chip(palace, daojiaPalaceColors[palace as PalaceName] ?? daojiaPalaceColors.留连)}
+        </Fragment>
       ))}
       {trigram && chip(trigram, trigramColor(trigram))}
     </div>
@@ -71,7 +83,11 @@ const Ring = observer(function Ring({ cells, settings, children }: RingProps) {
     <div className={styles.ring}>
       {cells.map(({ palace, trigram }, i) => (
         <p key={RING_AREAS[i]} style={{ gridArea: RING_AREAS[i] }}>
-          <b style={{ color: colorsPalaces ? daojiaPalaceColors[palace as PalaceName] : undefined }}>{palace}</b>
+          <b
+            style={{ color: colorsPalaces ? daojiaPalaceColors[palace as PalaceName] : undefined }}
+          >
+            {palace}
+          </b>
           <b style={{ color: colorsTrigrams ? trigramColor(trigram) : undefined }}>{trigram}</b>
         </p>
       ))}
@@ -80,7 +96,11 @@ const Ring = observer(function Ring({ cells, settings, children }: RingProps) {
   );
 });
 
-export const DAOJIA_PANELS: { title: string; icon: IconName; Panel: (props: PanelProps) => ReactNode }[] = [
+export const DAOJIA_PANELS: {
+  title: string;
+  icon: IconName;
+  Panel: (props: PanelProps) => ReactNode;
+}[] = [
   { title: '转换太极', icon: 'turned-taiji', Panel: TurnedTaiji },
   { title: '三宫具象', icon: 'three-palaces', Panel: ThreePlates },
   { title: '八卦八方', icon: 'eight-directions', Panel: EightDirections },

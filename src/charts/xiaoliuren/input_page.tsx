@@ -17,7 +17,10 @@ interface Choices {
   third: string;
 }
 
-const TIME_TYPES: Record<School, readonly string[]> = { 道家: ['月日时', '时刻分'], 江氏: ['日时', '时刻'] };
+const TIME_TYPES: Record<School, readonly string[]> = {
+  道家: ['月日时', '时刻分'],
+  江氏: ['日时', '时刻'],
+};
 const NO_NUMBERS = { first: '', second: '', third: '' };
 const COUNTED_UNITS: Record<string, string> = {
   月日时: '月、日、时',
@@ -51,10 +54,34 @@ const createForm = (school: School) =>
           options: (choices) => TIME_TYPES[choices.school],
           shown: (choices) => !byNumber(choices),
         },
-        { key: 'first', label: '数字输入', kind: 'digits', maxLength: MAX_DIGITS, shown: byOneNumber },
-        { key: 'first', label: '数字一', kind: 'digits', maxLength: MAX_DIGITS, shown: byThreeNumbers },
-        { key: 'second', label: '数字二', kind: 'digits', maxLength: MAX_DIGITS, shown: byThreeNumbers },
-        { key: 'third', label: '数字三', kind: 'digits', maxLength: MAX_DIGITS, shown: byThreeNumbers },
+        {
+          key: 'first',
+          label: '数字输入',
+          kind: 'digits',
+          maxLength: MAX_DIGITS,
+          shown: byOneNumber,
+        },
+        {
+          key: 'first',
+          label: '数字一',
+          kind: 'digits',
+          maxLength: MAX_DIGITS,
+          shown: byThreeNumbers,
+        },
+        {
+          key: 'second',
+          label: '数字二',
+          kind: 'digits',
+          maxLength: MAX_DIGITS,
+          shown: byThreeNumbers,
+        },
+        {
+          key: 'third',
+          label: '数字三',
+          kind: 'digits',
+          maxLength: MAX_DIGITS,
+          shown: byThreeNumbers,
+        },
       ],
       adapt(choices, change) {
         if (change !== 'school' && change !== 'method') return choices;
@@ -68,11 +95,18 @@ const createForm = (school: School) =>
 interface XiaoliurenInputPageProps {
   /** The school that is initially selected. */
   school: School;
-  start: (request: DaojiaRequest | JiangshiRequest, school: School, person?: PersonIdentity) => Promise<unknown>;
+  start: (
+    request: DaojiaRequest | JiangshiRequest,
+    school: School,
+    person?: PersonIdentity,
+  ) => Promise<unknown>;
 }
 
 /** The input form of both schools. */
-export const XiaoliurenInputPage = observer(function XiaoliurenInputPage({ school, start }: XiaoliurenInputPageProps) {
+export const XiaoliurenInputPage = observer(function XiaoliurenInputPage({
+  school,
+  start,
+}: XiaoliurenInputPageProps) {
   const [form] = useState(() => createForm(school));
   const { choices } = form;
   const onStart = async () => {
@@ -84,7 +118,11 @@ export const XiaoliurenInputPage = observer(function XiaoliurenInputPage({ schoo
     }
     const typed = byThreeNumbers(choices) ? [first, second, third] : [first];
     if (typed.includes('')) return ToastService.error('请填写数字');
-    return start({ ...common, method: 'number', originalNumbers: typed.map(Number) }, choices.school, owner);
+    return start(
+      { ...common, method: 'number', originalNumbers: typed.map(Number) },
+      choices.school,
+      owner,
+    );
   };
   return <ChartFormPage form={form} onStart={onStart} help={helpOf(choices)} />;
 });

@@ -48,7 +48,11 @@ function PasswordDialog() {
   );
 }
 
-const NinePalacesPanel = observer(function NinePalacesPanel({ state }: { state: DaojiaChartState }) {
+const NinePalacesPanel = observer(function NinePalacesPanel({
+  state,
+}: {
+  state: DaojiaChartState;
+}) {
   const { chart, scale, moment } = state;
   const pickMoment = async () => {
     const picked = await openChartTimePicker(moment);

@@ -22,13 +22,20 @@ export const jiangshiPalaceColors: Record<PalaceName, string> = {
   空亡: smallElementColor('土'),
 };
 
-const SPIRIT_ELEMENTS: Record<string, FiveElement> = { 青龙: '木', 朱雀: '火', 勾陈: '土', 白虎: '金', 玄武: '水' };
+const SPIRIT_ELEMENTS: Record<string, FiveElement> = {
+  青龙: '木',
+  朱雀: '火',
+  勾陈: '土',
+  白虎: '金',
+  玄武: '水',
+};
 
 /** 腾蛇 has no element of its own. */
 export const spiritColor = (spirit: string) =>
   spirit in SPIRIT_ELEMENTS ? smallElementColor(SPIRIT_ELEMENTS[spirit]) : 'var(--orange)';
 
-export const branchColor = (branch: string) => smallElementColor(EarthlyBranch.named(branch).element);
+export const branchColor = (branch: string) =>
+  smallElementColor(EarthlyBranch.named(branch).element);
 
 /** The center of the nine palaces has no trigram, and no color. */
 export function trigramColor(name: string) {

@@ -34,7 +34,11 @@ export const DAOJIA_SETTINGS: SettingsSpec = [
   },
 ];
 
-const jiangshiRow = (name: string, label: string): SettingRow => ({ key: JIANGSHI + name, label, default: true });
+const jiangshiRow = (name: string, label: string): SettingRow => ({
+  key: JIANGSHI + name,
+  label,
+  default: true,
+});
 
 export const JIANGSHI_SETTINGS: SettingsSpec = [
   {

@@ -1,6 +1,10 @@
 import type { RecordSummarizer } from '../records/record_params';
 
-const METHODS: Record<string, string> = { time: '时间起卦', manual: '手动起卦', number: '数字起卦' };
+const METHODS: Record<string, string> = {
+  time: '时间起卦',
+  manual: '手动起卦',
+  number: '数字起卦',
+};
 
 const summaryOf =
   (school: string): RecordSummarizer =>
@@ -8,7 +12,11 @@ const summaryOf =
     const method = params.text('method');
     const timeType = params.text('timeType');
     // The time type of a cast by numbers is 数字, which only repeats its method.
-    return [method && (METHODS[method] ?? method), timeType === '数字' ? undefined : timeType, school];
+    return [
+      method && (METHODS[method] ?? method),
+      timeType === '数字' ? undefined : timeType,
+      school,
+    ];
   };
 
 export const daojiaSummary = summaryOf('道家');

@@ -5,13 +5,25 @@ import { XuankongChartState } from './chart_state';
 import { nameXuankongYunStars } from './engine/plate';
 
 const open = (moment: string) => {
-  const house = { period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦', waterExit: '' } as const;
-  return new XuankongChartState({ ...house, time: LocalDateTime.parse(moment) }, nameXuankongYunStars(house));
+  const house = {
+    period: '下元·九紫离火运',
+    shanXiang: '子山午向',
+    type: '下卦',
+    waterExit: '',
+  } as const;
+  return new XuankongChartState(
+    { ...house, time: LocalDateTime.parse(moment) },
+    nameXuankongYunStars(house),
+  );
 };
 
 test('updates the small stars with the star time, but not the house', () => {
   const state = open('2024-02-09 12:00');
-  expect([state.timeStars[4][0], state.method, state.period]).toEqual([4, '下元·九紫离火运·子山午向', '下元九运']);
+  expect([state.timeStars[4][0], state.method, state.period]).toEqual([
+    4,
+    '下元·九紫离火运·子山午向',
+    '下元九运',
+  ]);
   state.setStarTime(LocalDateTime.parse('2024-07-01 12:00'));
   expect([state.timeStars[4], state.timeStars[0]]).toEqual([
     [3, 1, 7, 6],

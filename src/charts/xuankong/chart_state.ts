@@ -45,7 +45,9 @@ export class XuankongChartState {
 
   /** The stars of year, month, day and hour in each palace. */
   get timeStars(): number[][] {
-    const boards = TIME_SCALES.map(({ value }) => flyStarNumbers(nineStarNumberForScale(this.starTime, value)));
+    const boards = TIME_SCALES.map(({ value }) =>
+      flyStarNumbers(nineStarNumberForScale(this.starTime, value)),
+    );
     return this.plate.map((_, palace) => boards.map((stars) => stars[palace]));
   }
 

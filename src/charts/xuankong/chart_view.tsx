@@ -17,7 +17,9 @@ import { DragonVerseSheet } from './dragon_verse_sheet';
 import { INFO_AT_TOP } from './settings';
 import { StarBoard } from './star_board';
 
-export const XuankongChartView = observer(function XuankongChartView(props: ChartViewProps<XuankongChartState>) {
+export const XuankongChartView = observer(function XuankongChartView(
+  props: ChartViewProps<XuankongChartState>,
+) {
   const { state, settings, layout } = props;
   const { input } = state;
   const factsAbove = !isWide(layout) && settings.isOn(INFO_AT_TOP);
@@ -52,7 +54,12 @@ const StarTimeBar = observer(function StarTimeBar({ state }: { state: XuankongCh
   };
   return (
     <section className={styles.time} aria-label="飞星时间" {...IN_INITIAL_VIEW}>
-      <button type="button" className={styles.reset} aria-label="今，回到起卦时间" onClick={state.resetStarTime}>
+      <button
+        type="button"
+        className={styles.reset}
+        aria-label="今，回到起卦时间"
+        onClick={state.resetStarTime}
+      >
         今
       </button>
       <span>{`${starTime.longDateText} ${starTime.clockText}`}</span>
@@ -79,7 +86,10 @@ function Facts({ state }: { state: XuankongChartState }) {
   );
 }
 
-const Meaning = observer(function Meaning(props: { state: XuankongChartState; settings: DisplaySettings }) {
+const Meaning = observer(function Meaning(props: {
+  state: XuankongChartState;
+  settings: DisplaySettings;
+}) {
   const { state, settings } = props;
   const { shanXing, xiangXing, yunXing, pair, images } = state.meaning;
   const colorOf = (key: string, star: string) =>

@@ -9,9 +9,21 @@ const STAR_COLORS = [
   '#ff5252', '#ff4081', '#e040fb', '#9673ff', '#6f85ff', '#448aff',
   '#40c4ff', '#18ffff', '#7fffd4', '#00fa9a', '#7fff00', '#ffc125',
 ];
-const MOUNTAIN_COLORS = ['#ff6f00', '#ff8f00', '#ffa000', '#ffb300', '#ffc107', '#ffca28', '#ffd54f', '#ffe082'];
+const MOUNTAIN_COLORS = [
+  '#ff6f00',
+  '#ff8f00',
+  '#ffa000',
+  '#ffb300',
+  '#ffc107',
+  '#ffca28',
+  '#ffd54f',
+  '#ffe082',
+];
 
-/** 排龙诀: the 24 mountains with south at the top, surrounded by the stars that start at the water exit. */
+/**
+ * 排龙诀: the 24 mountains with south at the top, surrounded by the stars that start at the water
+ * exit.
+ */
 export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
   const [ring] = useState(() => computeDragonVerse(waterExit));
   const { innerCircle, groupedMountains, outerStars, shuiKouIndex } = ring;
@@ -26,7 +38,10 @@ export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
             onPointerEnter={() => setRaised(i)}
             onPointerLeave={() => setRaised(shuiKouIndex)}
           >
-            <path d={ringSegmentPath(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)} fill={STAR_COLORS[i]} />
+            <path
+              d={ringSegmentPath(115, i === raised ? 197 : 185, 30 * i - 7.5, 30)}
+              fill={STAR_COLORS[i]}
+            />
             <text {...polarToCartesian(30 * i + 7.5, 150)} className={styles.star}>
               {star}
             </text>

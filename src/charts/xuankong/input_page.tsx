@@ -22,8 +22,18 @@ const createForm = () =>
     {
       options: [
         { key: 'period', label: '三元九运', summaryLabel: '元运', options: xuankongPeriodTexts },
-        { key: 'shanXiang', label: '选择山向', summaryLabel: '山向', options: xuankongMountainFacingTexts },
-        { key: 'waterExit', label: '选择水口', summaryLabel: '水口', options: xuankongWaterExitTexts },
+        {
+          key: 'shanXiang',
+          label: '选择山向',
+          summaryLabel: '山向',
+          options: xuankongMountainFacingTexts,
+        },
+        {
+          key: 'waterExit',
+          label: '选择水口',
+          summaryLabel: '水口',
+          options: xuankongWaterExitTexts,
+        },
         { key: 'type', label: '排盘类型', options: xuankongChartTypes },
       ],
     },

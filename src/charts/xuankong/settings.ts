@@ -1,6 +1,10 @@
 import type { SettingsSpec } from '../chart_page/display_settings';
 
-const colorRow = (key: string, label: string) => ({ key: `xuankong_colorful_${key}`, label, default: true });
+const colorRow = (key: string, label: string) => ({
+  key: `xuankong_colorful_${key}`,
+  label,
+  default: true,
+});
 
 export const INFO_AT_TOP = 'xuankong_show_feixing_info_at_top';
 

@@ -73,7 +73,10 @@ const Palaces = observer(function Palaces({ board, settings }: BoardProps) {
   );
 });
 
-/** Returns where a line to a palace ends, in percent of the center: the point on its edge nearest to the palace. */
+/**
+ * Returns where a line to a palace ends, in percent of the center: the point on its edge nearest to
+ * the palace.
+ */
 function endOf(palace: number) {
   const along = (cell: number) => Math.min(Math.max(cell * 50 - 25, 0), 100);
   return { x: along(COLUMNS[palace]), y: along(ROWS[palace]) };
@@ -105,9 +108,21 @@ const TriadLines = observer(function TriadLines({ board }: { board: ZiweiBoardSt
 
 const FlightArrows = observer(function FlightArrows({ board }: { board: ZiweiBoardState }) {
   return (
-    <svg className={styles.flights} role="img" aria-label={`飞化：${flightTexts(board).join('，')}`}>
+    <svg
+      className={styles.flights}
+      role="img"
+      aria-label={`飞化：${flightTexts(board).join('，')}`}
+    >
       <defs>
-        <marker id="flight" viewBox="0 0 6 6" refX="6" refY="3" markerWidth="6" markerHeight="6" orient="auto">
+        <marker
+          id="flight"
+          viewBox="0 0 6 6"
+          refX="6"
+          refY="3"
+          markerWidth="6"
+          markerHeight="6"
+          orient="auto"
+        >
           <path d="M0 0l6 3-6 3z" />
         </marker>
       </defs>
@@ -128,8 +143,8 @@ function FlightArrow({ flight: { from, to, mutagens } }: { flight: Flight }) {
 }
 
 /**
- * Places a text along the edge beside an arrowhead, clear of the arrow, which comes from the middle, and of the texts
- * there.
+ * Places a text along the edge beside an arrowhead, clear of the arrow, which comes from the
+ * middle, and of the texts there.
  */
 function besideHead(palace: number) {
   const { x, y } = endOf(palace);

@@ -166,7 +166,10 @@ const Pillar = ({ pillar: { stem, branch } }: { pillar: Ganzhi }) => (
   </b>
 );
 
-/** The layers whose mutagens are shown. Tapping one shows it with its neighbors and selects the periods they need. */
+/**
+ * The layers whose mutagens are shown. Tapping one shows it with its neighbors and selects the
+ * periods they need.
+ */
 const LayerLegend = observer(function LayerLegend({ board }: BoardCenterProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: buttons, not form fields

@@ -3,12 +3,19 @@ import { LuckStart } from '../../calendar_core/core/luck';
 import type { FourPillars } from '../../calendar_core/core/pillars';
 import { trueSolarTime } from '../../calendar_core/core/true_solar_time';
 import { type ChartOwner, longitudeForSolarTime } from '../forms/chart_owner';
-import { astrolabeFromBodyPalace, astrolabeFromSpiritPalace, buildAstrolabe } from './engine/astrolabe';
+import {
+  astrolabeFromBodyPalace,
+  astrolabeFromSpiritPalace,
+  buildAstrolabe,
+} from './engine/astrolabe';
 import type { ZiweiEngineConfig } from './engine/config';
 import type { Astrolabe } from './engine/model';
 import { pillarsOf } from './engine/pillars';
 
-/** A birth has three charts: 天 starts at the life palace (命宫), 地 at the body palace and 人 at the palace 福德. */
+/**
+ * A birth has three charts: 天 starts at the life palace (命宫), 地 at the body palace and 人 at
+ * the palace 福德.
+ */
 const BUILDERS = [buildAstrolabe, astrolabeFromBodyPalace, astrolabeFromSpiritPalace];
 
 /** A chart and the data shown with it. */

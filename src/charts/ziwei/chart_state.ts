@@ -31,7 +31,10 @@ const LEVEL_COUNTS = { 飞星: 2, 三合: 5, 四化: 2 };
 
 export type ZiweiDrawing = (typeof DRAWINGS)[number];
 
-/** The layers of the legend: 本 is the chart itself, the others are the selected periods of the five levels. */
+/**
+ * The layers of the legend: 本 is the chart itself, the others are the selected periods of the five
+ * levels.
+ */
 export const LAYERS = ['本', '限', '年', '月', '日', '时'] as const;
 const LAST_LAYER = LAYERS.length - 1;
 const MAX_VISIBLE_LAYERS = 3;
@@ -80,7 +83,10 @@ interface BoardSelection {
 
 const NO_SELECTION: BoardSelection = { path: [], lastLayer: 0 };
 
-/** State of one drawing of a chart: the time it is cast for, the selected periods and the selected palace. */
+/**
+ * State of one drawing of a chart: the time it is cast for, the selected periods and the selected
+ * palace.
+ */
 export class ZiweiBoardState {
   time: LocalDateTime;
   /** Where 命宫 is: 天 0, 地 1, 人 2. */
@@ -90,7 +96,9 @@ export class ZiweiBoardState {
   readonly zoom: Zoomable = { transform: new ZoomTransform() };
   private savedSelection = { key: '', selection: NO_SELECTION };
   private previousPalace?: number;
-  /** One value per palace, so that a tap re-renders only the palaces in which a star gets a mutagen. */
+  /**
+   * One value per palace, so that a tap re-renders only the palaces in which a star gets a mutagen.
+   */
   private readonly flownMutagens = Array.from({ length: 12 }, (_, index) =>
     computed(() => this.findFlownMutagens(index), { equals: compareStructural }),
   );
@@ -102,7 +110,11 @@ export class ZiweiBoardState {
     readonly privacy = new Privacy(),
   ) {
     this.time = owner.birthTime;
-    observe(this, { config: computedStruct, currentPeriods: computedStruct, palaceSize: observableStruct });
+    observe(this, {
+      config: computedStruct,
+      currentPeriods: computedStruct,
+      palaceSize: observableStruct,
+    });
   }
 
   private get config() {
@@ -172,7 +184,10 @@ export class ZiweiBoardState {
   focusLayer(layer: number) {
     const lastLayer = Math.min(Math.max(layer + 1, MAX_VISIBLE_LAYERS - 1), LAST_LAYER);
     const missing = Math.min(lastLayer, this.levelCount) - this.path.length;
-    this.updateSelection({ lastLayer, path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)] });
+    this.updateSelection({
+      lastLayer,
+      path: [...this.path, ...Array(Math.max(missing, 0)).fill(0)],
+    });
   }
 
   isLayerShown(layer: number) {
@@ -249,7 +264,8 @@ export class ZiweiBoardState {
       this.decades.findIndex(({ range: [first, last] }) => first <= age && age <= last),
       this.years.findIndex((year) => year.age === age),
       this.months.findIndex(
-        ({ month }) => month.firstDayNumber <= today && today < month.firstDayNumber + month.dayCount,
+        ({ month }) =>
+          month.firstDayNumber <= today && today < month.firstDayNumber + month.dayCount,
       ),
       this.days.findIndex(({ dayNumber }) => dayNumber === today),
     ];
@@ -260,7 +276,12 @@ export class ZiweiBoardState {
     const { chart, decade, year, month, day, hour } = this;
     return {
       decade:
-        decade && periodLayerOf(chart, decade.isChildhood ? childhoodPeriod(chart, year?.age) : decade, 'decadal'),
+        decade &&
+        periodLayerOf(
+          chart,
+          decade.isChildhood ? childhoodPeriod(chart, year?.age) : decade,
+          'decadal',
+        ),
       year: year && periodLayerOf(chart, year, 'yearly'),
       age: year && periodLayerOf(chart, agePeriod(chart, year.age)),
       month: month && periodLayerOf(chart, month, 'monthly'),

@@ -8,8 +8,13 @@ import type { ZiweiBoardState, ZiweiChartState } from './chart_state';
 import styles from './chart_view.module.css';
 import type { Period } from './period_lists';
 
-/** The board with the lists of periods, which are below it on a phone and beside it in a wide window. */
-export const ZiweiChartView = observer(function ZiweiChartView(props: ChartViewProps<ZiweiChartState>) {
+/**
+ * The board with the lists of periods, which are below it on a phone and beside it in a wide
+ * window.
+ */
+export const ZiweiChartView = observer(function ZiweiChartView(
+  props: ChartViewProps<ZiweiChartState>,
+) {
   const { state, settings, layout, drawing } = props;
   const board = state.boards[drawing];
   const wide = isWide(layout);
@@ -30,10 +35,30 @@ const LEVELS = [
     emptyText: '暂无大限数据',
     periodsOf: (board: ZiweiBoardState) => board.decades,
   },
-  { name: '流年', color: 'var(--year)', emptyText: '请选择大限', periodsOf: (board: ZiweiBoardState) => board.years },
-  { name: '流月', color: 'var(--month)', emptyText: '请选择流年', periodsOf: (board: ZiweiBoardState) => board.months },
-  { name: '流日', color: 'var(--day)', emptyText: '请选择流月', periodsOf: (board: ZiweiBoardState) => board.days },
-  { name: '流时', color: 'var(--hour)', emptyText: '请选择流日', periodsOf: (board: ZiweiBoardState) => board.hours },
+  {
+    name: '流年',
+    color: 'var(--year)',
+    emptyText: '请选择大限',
+    periodsOf: (board: ZiweiBoardState) => board.years,
+  },
+  {
+    name: '流月',
+    color: 'var(--month)',
+    emptyText: '请选择流年',
+    periodsOf: (board: ZiweiBoardState) => board.months,
+  },
+  {
+    name: '流日',
+    color: 'var(--day)',
+    emptyText: '请选择流月',
+    periodsOf: (board: ZiweiBoardState) => board.days,
+  },
+  {
+    name: '流时',
+    color: 'var(--hour)',
+    emptyText: '请选择流日',
+    periodsOf: (board: ZiweiBoardState) => board.hours,
+  },
 ];
 
 const Periods = ({ board, vertical }: { board: ZiweiBoardState; vertical: boolean }) => (
@@ -44,8 +69,14 @@ const Periods = ({ board, vertical }: { board: ZiweiBoardState; vertical: boolea
   </div>
 );
 
-/** The periods of one level. Memoized, so that selections that don't affect them cause no re-render. */
-const Level = observer(function Level(props: { board: ZiweiBoardState; level: number; vertical: boolean }) {
+/**
+ * The periods of one level. Memoized, so that selections that don't affect them cause no re-render.
+ */
+const Level = observer(function Level(props: {
+  board: ZiweiBoardState;
+  level: number;
+  vertical: boolean;
+}) {
   const { board, level, vertical } = props;
   const { periodsOf, ...appearance } = LEVELS[level];
   const periods: readonly Period[] = periodsOf(board);

@@ -35,7 +35,9 @@ function layoutOf(board: ZiweiBoardState, palace: Palace) {
       nameCount: [1, 2][path.length] ?? 4,
       maxAsideLength,
       hasPeriods: path.length > 0,
-      hasSeal: (drawing !== '四化' && palace.isBodyPalace) || (drawing !== '三合' && palace.isOriginalPalace),
+      hasSeal:
+        (drawing !== '四化' && palace.isBodyPalace) ||
+        (drawing !== '三合' && palace.isOriginalPalace),
     },
     board.palaceSize,
   );
@@ -179,7 +181,9 @@ const MutagenPalace = observer(function MutagenPalace({ board, palace }: PalaceP
   return (
     <>
       <Stars board={board} palace={palace} layout={layoutOf(board, palace)} />
-      <span className={styles.yearText}>{year ?? (decadeYear && `${decadeYear.year}年${decadeYear.age}虚岁`)}</span>
+      <span className={styles.yearText}>
+        {year ?? (decadeYear && `${decadeYear.year}年${decadeYear.age}虚岁`)}
+      </span>
       <span className={styles.table}>
         <span>
           <StemAndBranch palace={palace} />

@@ -44,7 +44,9 @@ test.each([
         expect(missing.filter(({ star, period }) => period || star.type === 'major')).toEqual([]);
         return layout;
       });
-    expect(layoutPalaces().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(maxShortened);
+    expect(layoutPalaces().filter(({ hasMore }) => hasMore).length).toBeLessThanOrEqual(
+      maxShortened,
+    );
     board.focusLayer(5);
     layoutPalaces();
   },

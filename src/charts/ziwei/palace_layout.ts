@@ -1,9 +1,9 @@
 import type { Size, ZiweiDrawing } from './chart_state';
 import type { VisibleStar } from './visible_stars';
 
-// Layouts depend only on the size and the contents of a palace. Contents that don't fit get smaller, then move to
-// another row, and in the smallest palaces are omitted with an indicator. A pinch or a double tap enlarges the board to
-// show them.
+// Layouts depend only on the size and the contents of a palace. Contents that don't fit get
+// smaller, then move to another row, and in the smallest palaces are omitted with an indicator. A
+// pinch or a double tap enlarges the board to show them.
 
 const MIN_FONT_SIZE = 10;
 /** Used only if omitting contents isn't enough. */
@@ -18,8 +18,8 @@ const COLUMN_WIDTH_EM = 1.1;
 const STAR_SCALE = { 飞星: 1.4, 三合: 1, 四化: 1.4 };
 
 /**
- * Returns the font size of everything but the stars. The widest row of a palace has eight characters, the highest
- * column eleven. Contents that can't wrap have six and a half.
+ * Returns the font size of everything but the stars. The widest row of a palace has eight
+ * characters, the highest column eleven. Contents that can't wrap have six and a half.
  */
 export const fontSizeFor = ({ width, height }: Size) =>
   Math.min(Math.max(MIN_FONT_SIZE, Math.min(height / 11, (width - 11) / 8)), (width - 7) / 6.6);
@@ -52,7 +52,10 @@ interface PalaceContents {
   hasSeal: boolean;
 }
 
-/** Lays out a palace in the largest font that fits. Contents are omitted only if they don't fit in the smallest one. */
+/**
+ * Lays out a palace in the largest font that fits. Contents are omitted only if they don't fit in
+ * the smallest one.
+ */
 export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout {
   const fontSize = fontSizeFor(size);
   const maxStarSize = Math.max(fontSize, MIN_FONT_SIZE) * STAR_SCALE[contents.drawing];
@@ -71,12 +74,18 @@ export function layoutPalace(contents: PalaceContents, size: Size): PalaceLayout
 type Candidate = PalaceFooter & { stars: readonly VisibleStar[] };
 
 /** Returns the contents to try, from everything to only the most important. */
-function candidatesFor({ drawing, stars, hasPeriods }: PalaceContents, fontSize: number, { width }: Size): Candidate[] {
+function candidatesFor(
+  { drawing, stars, hasPeriods }: PalaceContents,
+  fontSize: number,
+  { width }: Size,
+): Candidate[] {
   if (drawing !== '三合') return [{ stars, ages: 0, spirits: 'none', hasMore: false }];
   const spirits = hasPeriods ? spiritsBesidePeriods(fontSize, width) : 'column';
   const ages = hasPeriods ? 0 : Math.min(Math.floor((width / fontSize - 3.6) / 1.4), 5);
   const all: Candidate = { stars, ages, spirits, hasMore: spirits === 'none' };
-  const plain = stars.map((shown) => (isLesser(shown) ? { ...shown, hasBrightness: false } : shown));
+  const plain = stars.map((shown) =>
+    isLesser(shown) ? { ...shown, hasBrightness: false } : shown,
+  );
   const short: Candidate = { ...all, stars: plain, ages: 0, hasMore: true };
   const bare: Candidate = { ...short, spirits: 'none' };
   const first = stars.filter((shown) => !isLesser(shown));
@@ -92,7 +101,10 @@ function spiritsBesidePeriods(fontSize: number, width: number) {
 const isLesser = ({ star: { type }, period }: VisibleStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-/** Contents at the bottom of a palace, between two points of its width. Stars fill the space above them. */
+/**
+ * Contents at the bottom of a palace, between two points of its width. Stars fill the space above
+ * them.
+ */
 interface FooterBlock {
   from: number;
   to: number;
@@ -112,10 +124,15 @@ function footerBlocksOf(
     return [{ from: 0, to: width, height: Math.max(linesHeight(4, fontSize), besideSeal) }];
   }
   const table = { from: 0, to: width, height: 0.28 * height + fontSize + LINE_GAP };
-  return hasSeal ? [table, { from: width - fontSize - 6, to: width, height: 0.6 * height }] : [table];
+  return hasSeal
+    ? [table, { from: width - fontSize - 6, to: width, height: 0.6 * height }]
+    : [table];
 }
 
-/** Spirits and ages are on the left, the names of the palace in the middle, its stem and branch on the right. */
+/**
+ * Spirits and ages are on the left, the names of the palace in the middle, its stem and branch on
+ * the right.
+ */
 function triadFooterBlocks(
   { nameCount, maxAsideLength, hasPeriods, hasSeal }: PalaceContents,
   { ages, spirits, hasMore }: PalaceFooter,
@@ -130,11 +147,14 @@ function triadFooterBlocks(
   const leftLines = (hasSpiritColumn ? 3 : 0) + (hasAges ? 2 : 0);
   const leftWidth = hasAges ? right : 2.2 * fontSize;
 
-  const wraps = maxAsideLength > 0 && width < ((hasSpiritColumn ? 2 : 0) + maxAsideLength + 3) * fontSize + 10;
+  const wraps =
+    maxAsideLength > 0 && width < ((hasSpiritColumn ? 2 : 0) + maxAsideLength + 3) * fontSize + 10;
   const middleLines = nameCount + (hasPeriods ? 0 : 1) + (hasSpiritRow ? 1 : 0) + (wraps ? 1 : 0);
-  const middleWidth = (hasSpiritRow ? 6.6 : Math.max(maxAsideLength + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize;
+  const middleWidth =
+    (hasSpiritRow ? 6.6 : Math.max(maxAsideLength + 2, hasPeriods ? 0 : 4) + 0.5) * fontSize;
 
-  const rightHeight = linesHeight(hasMore ? 5 : 4, fontSize) + (hasSeal && !hasPeriods ? sealHeight(fontSize) : 0);
+  const rightHeight =
+    linesHeight(hasMore ? 5 : 4, fontSize) + (hasSeal && !hasPeriods ? sealHeight(fontSize) : 0);
   return [
     { from: 0, to: leftWidth, height: linesHeight(leftLines, fontSize) },
     { from: right - middleWidth, to: right, height: linesHeight(middleLines, fontSize) },
@@ -169,8 +189,8 @@ function fitStars(
 }
 
 /**
- * Gives each star its own column while there is space. The others go where most is left, if possible to stars of their
- * kind.
+ * Gives each star its own column while there is space. The others go where most is left, if
+ * possible to stars of their kind.
  */
 function layoutStars(
   stars: readonly VisibleStar[],
@@ -183,19 +203,26 @@ function layoutStars(
   const heightOf = (star: VisibleStar) => linesHeight(linesOf(star), fontSize);
   const columns = stars.slice(0, maxColumns).map((first, i, { length }) => {
     // Moving stars are on the right.
-    const x = first.period ? width - PADDING / 2 - (length - i) * columnWidth : PADDING / 2 + i * columnWidth;
+    const x = first.period
+      ? width - PADDING / 2 - (length - i) * columnWidth
+      : PADDING / 2 + i * columnWidth;
     const below = blocks.filter(({ from, to }) => from < x + columnWidth && x < to);
     const free = height - PADDING - Math.max(0, ...below.map((pile) => pile.height));
     return { stars: [first], free: free - heightOf(first) };
   });
   for (const star of stars.slice(maxColumns)) {
     const needed = heightOf(star);
-    const sameKind = columns.filter((column) => !column.stars[0].period === !star.period && column.free >= needed);
+    const sameKind = columns.filter(
+      (column) => !column.stars[0].period === !star.period && column.free >= needed,
+    );
     const column = (sameKind.length > 0 ? sameKind : columns).reduce((best, next) =>
       next.free >= best.free ? next : best,
     );
     column.stars.push(star);
     column.free -= needed;
   }
-  return { columns: columns.map((column) => column.stars), fits: columns.every(({ free }) => free >= 0) };
+  return {
+    columns: columns.map((column) => column.stars),
+    fits: columns.every(({ free }) => free >= 0),
+  };
 }

@@ -2,11 +2,12 @@ import type { PeriodName, ZiweiBoardState } from './chart_state';
 import { type Mutagen, mutagenKeys, translateKey } from './engine/names';
 import { palaceNamesFrom, palaceShortName, relatedPalaceIndexes, starsOf } from './engine/palaces';
 
-// Texts of the palaces apart from their stars. They depend on the chart, the selected periods and the selected palace.
+// Texts of the palaces apart from their stars. They depend on the chart, the selected periods and
+// the selected palace.
 
 /**
- * 飞星 and 四化: the roles of a palace in decade and year, and until a year is selected, the one of the decade that is
- * here.
+ * 飞星 and 四化: the roles of a palace in decade and year, and until a year is selected, the one of
+ * the decade that is here.
  */
 export function periodTextsOf({ layers, years, months }: ZiweiBoardState, index: number) {
   const { decade, year } = layers;
@@ -29,7 +30,10 @@ export const PERIOD_TEXTS: Readonly<Record<PeriodName, string>> = {
   hour: '流时',
 };
 
-/** The name and roles of a palace, which screen readers read before its stars: 兄弟癸巳，大限命宫，流年父母 */
+/**
+ * The name and roles of a palace, which screen readers read before its stars:
+ * 兄弟癸巳，大限命宫，流年父母
+ */
 export function accessibleNameOf({ chart, layers }: ZiweiBoardState, index: number) {
   const { name, heavenlyStem, earthlyBranch } = chart.palaces[index];
   const roles = Object.entries(PERIOD_TEXTS).flatMap(([period, text]) => {
@@ -47,8 +51,8 @@ interface NameRow {
 }
 
 /**
- * 三合: the names of a palace in the selected periods, with the name at birth at the bottom. The names of month, day and
- * hour are beside them, then the relation to the selected palace.
+ * 三合: the names of a palace in the selected periods, with the name at birth at the bottom. The
+ * names of month, day and hour are beside them, then the relation to the selected palace.
  */
 export function nameRowsOf(board: ZiweiBoardState, index: number): NameRow[] {
   const named = (...periods: PeriodName[]) =>
@@ -56,18 +60,28 @@ export function nameRowsOf(board: ZiweiBoardState, index: number): NameRow[] {
       const name = board.layers[period]?.names[index];
       return name ? [{ period, name: translateKey(name) }] : [];
     });
-  const asides: NameRow['aside'][] = named('month', 'day', 'hour').map(({ period, name }) => ({ period, text: name }));
+  const asides: NameRow['aside'][] = named('month', 'day', 'hour').map(({ period, name }) => ({
+    period,
+    text: name,
+  }));
   const relation = relationOf(board, index);
   if (relation) asides.push({ text: relation });
-  const rows: NameRow[] = [{ name: translateKey(board.chart.palaces[index].name) }, ...named('decade', 'year', 'age')];
+  const rows: NameRow[] = [
+    { name: translateKey(board.chart.palaces[index].name) },
+    ...named('decade', 'year', 'age'),
+  ];
   return rows.map((row, i) => ({ ...row, aside: asides[i] })).reverse();
 }
 
-/** 命之父: the role of the selected palace in the shortest selected period, and the relation of this one to it. */
+/**
+ * 命之父: the role of the selected palace in the shortest selected period, and the relation of this
+ * one to it.
+ */
 function relationOf({ palace, layers, chart }: ZiweiBoardState, index: number) {
   if (palace === undefined || palace === index) return undefined;
   const { hour, day, month, year, decade } = layers;
-  const role = (hour ?? day ?? month ?? year ?? decade)?.names[palace] ?? chart.palaces[palace].name;
+  const role =
+    (hour ?? day ?? month ?? year ?? decade)?.names[palace] ?? chart.palaces[palace].name;
   return `${palaceShortName(role)}之${palaceShortName(palaceNamesFrom(palace)[index])}`;
 }
 
@@ -95,6 +109,7 @@ export function flightsOf({ chart, stemMutagens }: ZiweiBoardState): Flight[] {
 export function flightTexts(board: ZiweiBoardState) {
   const nameOf = (palace: number) => translateKey(board.chart.palaces[palace].name);
   return flightsOf(board).map(
-    ({ from, to, mutagens }) => `${nameOf(from)}化${mutagens.map(translateKey).join('')}入${nameOf(to)}`,
+    ({ from, to, mutagens }) =>
+      `${nameOf(from)}化${mutagens.map(translateKey).join('')}入${nameOf(to)}`,
   );
 }

@@ -28,7 +28,8 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
       {
         key: 'ziwei_late_zishi_mode',
         label: '早晚子时',
-        hint: (settings) => `23:00~24:00${settings.choice('ziwei_late_zishi_mode') === 'current' ? '当日' : '次日'}`,
+        hint: (settings) =>
+          `23:00~24:00${settings.choice('ziwei_late_zishi_mode') === 'current' ? '当日' : '次日'}`,
         default: 'current',
         options: [
           { value: 'current', label: '早子时' },
@@ -48,7 +49,8 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
       {
         key: 'ziwei_leap_month_mode',
         label: '闰月视为',
-        hint: (settings) => `闰月按${settings.choice('ziwei_leap_month_mode') === 'current' ? '本' : '下'}月计算`,
+        hint: (settings) =>
+          `闰月按${settings.choice('ziwei_leap_month_mode') === 'current' ? '本' : '下'}月计算`,
         default: 'current',
         options: [
           { value: 'current', label: '本月' },
@@ -96,7 +98,8 @@ export const ZIWEI_SETTINGS: SettingsSpec = [
 
 /** Whether leap months are split, so that it doesn't matter which month they count as. */
 export const isInactiveRule = (key: string, rules: JsonObject) =>
-  key === 'ziwei_leap_month_mode' && (rules.ziwei_leap_boundary_enabled ?? splitsLeapMonths) === true;
+  key === 'ziwei_leap_month_mode' &&
+  (rules.ziwei_leap_boundary_enabled ?? splitsLeapMonths) === true;
 
 /** Returns the engine's options from the settings of this device. */
 export function ziweiConfigOf(settings: DisplaySettings): ZiweiEngineConfig {

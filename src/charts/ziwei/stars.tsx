@@ -61,7 +61,11 @@ interface StarViewProps {
 
 function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
   return (
-    <span className={styles.star} data-kind={period ? undefined : KINDS[star.type]} data-period={period}>
+    <span
+      className={styles.star}
+      data-kind={period ? undefined : KINDS[star.type]}
+      data-period={period}
+    >
       <span className={styles.name} data-mutagen={flown}>
         {translateKey(star.name)}
       </span>
@@ -70,7 +74,11 @@ function StarView({ shown: { star, period }, flown, below }: StarViewProps) {
   );
 }
 
-const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mutagens } }: { shown: VisibleStar }) => (
+const BrightnessAndMutagens = ({
+  shown: { star, hasBrightness, own, opposite, mutagens },
+}: {
+  shown: VisibleStar;
+}) => (
   <>
     {hasBrightness && <small>{translateKey(star.brightness!)}</small>}
     {(own || opposite) && (
@@ -95,7 +103,9 @@ const BrightnessAndMutagens = ({ shown: { star, hasBrightness, own, opposite, mu
   </>
 );
 
-/** Names the source of a mutagen for screen readers: 大限禄. Visually, color and outline show it. */
+/**
+ * Names the source of a mutagen for screen readers: 大限禄. Visually, color and outline show it.
+ */
 function describeMutagen({ mutagen, period = 'birth', outlined }: VisibleMutagen) {
   let source = period === 'birth' ? '生年' : PERIOD_TEXTS[period];
   if (outlined) source = '命宫';
@@ -125,10 +135,21 @@ export const mutagenLetterOf = (mutagen: Mutagen) => 'ABCD'[mutagenKeys.indexOf(
 /** The rotation in degrees with which 自化 points out of the board, by palace. */
 const ROTATIONS = [180, -90, -90, 0, 0, 0, 0, 90, 90, 180, 180, 180];
 
-const MutagenLetters = ({ shown: { own, mutagens }, palace }: { shown: VisibleStar; palace: number }) => (
+const MutagenLetters = ({
+  shown: { own, mutagens },
+  palace,
+}: {
+  shown: VisibleStar;
+  palace: number;
+}) => (
   <>
     {mutagens.map(({ mutagen }) => (
-      <b key={mutagen} className={styles.letter} role="img" aria-label={describeMutagen({ mutagen })}>
+      <b
+        key={mutagen}
+        className={styles.letter}
+        role="img"
+        aria-label={describeMutagen({ mutagen })}
+      >
         {mutagenLetterOf(mutagen)}
       </b>
     ))}

@@ -30,7 +30,10 @@ export function visibleStarsOf(board: ZiweiBoardState, palace: Palace): VisibleS
   const { index, majorStars, minorStars } = palace;
   const isTriad = drawing === '三合';
   const natal = isTriad ? starsOf(palace) : [...majorStars, ...minorStars];
-  const visible: VisibleStar[] = natal.map((star) => ({ star, ...annotationsOf(board, index, star) }));
+  const visible: VisibleStar[] = natal.map((star) => ({
+    star,
+    ...annotationsOf(board, index, star),
+  }));
   if (!isTriad) return visible;
   for (const [period, { stars }] of shownLayers) {
     for (const star of stars?.[index] ?? []) visible.push({ star, period, mutagens: [] });
@@ -39,12 +42,21 @@ export function visibleStarsOf(board: ZiweiBoardState, palace: Palace): VisibleS
 }
 
 /** Each drawing shows other details of a star. */
-function annotationsOf(board: ZiweiBoardState, index: number, star: Star): Omit<VisibleStar, 'star'> {
+function annotationsOf(
+  board: ZiweiBoardState,
+  index: number,
+  star: Star,
+): Omit<VisibleStar, 'star'> {
   const { drawing, stemMutagens, soulPalaceIndex } = board;
   const own = stemMutagens[index].get(star.name);
   const opposite = stemMutagens[(index + 6) % 12].get(star.name);
   if (drawing === '三合') {
-    return { own, opposite, mutagens: mutagensByPeriod(board, star), hasBrightness: star.brightness !== null };
+    return {
+      own,
+      opposite,
+      mutagens: mutagensByPeriod(board, star),
+      hasBrightness: star.brightness !== null,
+    };
   }
   const mutagens: VisibleMutagen[] = star.mutagen ? [{ mutagen: star.mutagen }] : [];
   if (drawing === '四化') return { own, mutagens };

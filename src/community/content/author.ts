@@ -19,13 +19,16 @@ const ID_KEYS = ['id', 'user_id', 'userId'];
 const NAME_KEYS = ['nickname', 'name', 'user_name', 'username', 'user_nickname'];
 const AVATAR_KEYS = ['avatar', 'avatar_url', 'user_avatar', 'userAvatar'];
 
-/** Reads the author of a post from a nested object, from fields of the post itself, or from both. */
+/**
+ * Reads the author of a post from a nested object, from fields of the post itself, or from both.
+ */
 export function parsePostAuthor(post: JsonObject): AuthorRef {
   const nested = [post.author, post.user].find(isObject) ?? {};
   const nestedId = findField(nested, ID_KEYS, nameOf);
   const nestedName = findField(nested, NAME_KEYS, nameOf);
   const id = findField(post, ['user_id', 'author_id', 'userid', 'authorId'], nameOf) ?? '';
-  const nickname = findField(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS_NAME;
+  const nickname =
+    findField(post, ['author_name', 'nickname', 'user_name', 'username'], nameOf) ?? ANONYMOUS_NAME;
   const avatar =
     findField(nested, AVATAR_KEYS, nameOf) ??
     findField(post, ['author_avatar', 'authorAvatar', ...AVATAR_KEYS], nameOf);

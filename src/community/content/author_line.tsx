@@ -6,7 +6,10 @@ import { ANONYMOUS_NAME, type AuthorRef } from './author';
 import styles from './author_line.module.css';
 import { UserCache } from './user_cache';
 
-/** Returns the author's name and avatar: the current ones of the signed-in user, and missing ones from the profile. */
+/**
+ * Returns the author's name and avatar: the current ones of the signed-in user, and missing ones
+ * from the profile.
+ */
 export function useAuthor(author: AuthorRef): AuthorRef {
   const { id } = author;
   const isOwn = !!id && id === session.userId;
@@ -19,7 +22,9 @@ export function useAuthor(author: AuthorRef): AuthorRef {
     if (isComplete || !id) return;
     let isMounted = true;
     void UserCache.shared.getProfile(id).then((found) => {
-      if (isMounted && found) setProfile({ id, nickname: found.nickname ?? '', avatar: found.avatar });
+      if (isMounted && found) {
+        setProfile({ id, nickname: found.nickname ?? '', avatar: found.avatar });
+      }
     });
     return () => {
       isMounted = false;
@@ -27,7 +32,11 @@ export function useAuthor(author: AuthorRef): AuthorRef {
   }, [id, isComplete]);
   const found = profile?.id === id ? profile : undefined;
   const fallbackName = id ? `用户${id.slice(-6)}` : ANONYMOUS_NAME;
-  return { id, nickname: isKnown ? nickname : found?.nickname || fallbackName, avatar: avatar ?? found?.avatar };
+  return {
+    id,
+    nickname: isKnown ? nickname : found?.nickname || fallbackName,
+    avatar: avatar ?? found?.avatar,
+  };
 }
 
 /** The author's name and avatar in small size. */

@@ -15,8 +15,14 @@ const NAMES =
   '学习 命理 卦例 命例 知识问答 感情 分析 求财 疾病 出行 寻物 事业 奇门遁甲 六爻 梅花易数 紫微斗数 大六壬 八字 太乙神数 ' +
   '小六壬 小成图 五星占 灵棋占 演禽 大衍筮法 七政四余 相术 金钱课 抽签 其他';
 
-/** The categories of the built-in back end. Posts refer to them by number, so add new ones at the end. */
-export const builtInBackendCategories = NAMES.split(' ').map((name, index) => ({ id: index + 1, name }));
+/**
+ * The categories of the built-in back end. Posts refer to them by number, so add new ones at the
+ * end.
+ */
+export const builtInBackendCategories = NAMES.split(' ').map((name, index) => ({
+  id: index + 1,
+  name,
+}));
 
 /** Fallback tabs if no categories can be loaded. Each of them shows all posts. */
 export const defaultDiscoverTabs = () =>
@@ -33,7 +39,9 @@ function parseCategory(json: JsonObject): CommunityCategory {
     isActive: isActive(isPresent(json.is_active) ? json.is_active : json.isActive),
     parentId: numberOf(json, 'parent_id'),
     postCount: numberOf(json, 'post_count') ?? numberOf(json, 'postCount') ?? 0,
-    children: Array.isArray(children) ? children.map((child) => parseCategory(requireObject(child))) : undefined,
+    children: Array.isArray(children)
+      ? children.map((child) => parseCategory(requireObject(child)))
+      : undefined,
   };
 }
 
@@ -43,7 +51,9 @@ export function parseCategories(body: unknown): CommunityCategory[] {
   if (Array.isArray(body)) return parseList(body);
   if (isObject(body) && Array.isArray(body.items)) return flattenByLevel(parseList(body.items));
   if (isObject(body) && Array.isArray(body.data)) return parseList(body.data);
-  throw new TypeError(isObject(body) ? `未知的数据格式: ${Object.keys(body).join(', ')}` : '不支持的数据类型');
+  throw new TypeError(
+    isObject(body) ? `未知的数据格式: ${Object.keys(body).join(', ')}` : '不支持的数据类型',
+  );
 }
 
 function flattenByLevel(roots: CommunityCategory[]): CommunityCategory[] {

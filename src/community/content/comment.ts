@@ -30,7 +30,9 @@ export function parseComment(value: unknown): CommentRecord {
   return {
     id: id as number,
     content: textOf(json.content) ?? '',
-    createdAt: findField(json, ['created_at', 'createdAt'], (time) => LocalDateTime.tryParse(String(time))),
+    createdAt: findField(json, ['created_at', 'createdAt'], (time) =>
+      LocalDateTime.tryParse(String(time)),
+    ),
     likes: integerOf(json.likes) ?? 0,
     replyCount: integerOf(json.replies) ?? 0,
     replies: Array.isArray(json.answers) ? json.answers.map(parseComment) : undefined,
@@ -39,7 +41,8 @@ export function parseComment(value: unknown): CommentRecord {
     replyToName: textOf(json.reply_to_name ?? undefined),
     author: {
       id: findField(json, ['userid', 'user_id'], textOf) ?? user?.id ?? '',
-      nickname: findField(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? ANONYMOUS_NAME,
+      nickname:
+        findField(json, ['username', 'user_name'], textOf) ?? user?.nickname ?? ANONYMOUS_NAME,
       avatar: user?.avatar,
     },
     hasLiked: findField(json, ['has_liked', 'hasLiked'], booleanOf) ?? false,

@@ -27,7 +27,8 @@ export function parseDrafts(body: unknown): DraftInfo[] {
 function parseDraft(json: JsonObject): DraftInfo {
   const type = textOf(json.type);
   const id = textOf(json.id);
-  const fromPath = type && id ? undefined : parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
+  const fromPath =
+    type && id ? undefined : parseDraftPath(textOf(json.path ?? json.draft_path) ?? '');
   return {
     type: DOCUMENT_TYPES.find((known) => known === (fromPath?.type ?? type)) ?? 'post',
     id: fromPath?.id ?? id ?? '',

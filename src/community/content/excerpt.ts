@@ -9,4 +9,5 @@ export function excerptOf(blocks: readonly PostBlock[]): string {
   return truncate(texts.filter(Boolean).join('\n'), MAX_LENGTH);
 }
 
-export const firstImageUrl = (blocks: readonly PostBlock[]) => blocks.find((block) => block.kind === 'image')?.url;
+export const firstImageUrl = (blocks: readonly PostBlock[]) =>
+  blocks.find((block) => block.kind === 'image')?.url;

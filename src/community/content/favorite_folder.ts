@@ -38,13 +38,15 @@ export function parseFavoriteStatus(body: unknown): FavoriteStatus {
   const data = isObject(body) && isObject(body.data) ? body.data : body;
   const status = isObject(data) && isObject(data.status) ? data.status : data;
   if (!isObject(status)) throw new TypeError('获取收藏状态失败: 返回数据格式错误');
-  const rawFolders = status.folder_ids ?? status.folderIds ?? status.favorite_folder_ids ?? status.folders ?? [];
+  const rawFolders =
+    status.folder_ids ?? status.folderIds ?? status.favorite_folder_ids ?? status.folders ?? [];
   const ids = (Array.isArray(rawFolders) ? rawFolders : [rawFolders]).map((folder) =>
     isObject(folder) ? findField(folder, ['folder_id', 'folderId', 'id'], textOf) : textOf(folder),
   );
   const folderIds = ids.filter((id): id is string => !!id && id !== 'null');
   return {
-    isFavorited: findField(status, ['is_favorited', 'favorited'], booleanOf) ?? folderIds.length > 0,
+    isFavorited:
+      findField(status, ['is_favorited', 'favorited'], booleanOf) ?? folderIds.length > 0,
     folderIds,
   };
 }

@@ -18,7 +18,10 @@ export function upsertPost(json: JsonObject): PostRecord {
   return post;
 }
 
-/** Returns the shared object of a post without updating it, since the given one may be an old copy from the device. */
+/**
+ * Returns the shared object of a post without updating it, since the given one may be an old copy
+ * from the device.
+ */
 export function getOrInsertPost(post: PostRecord): PostRecord {
   if (!posts.has(post.id)) posts.set(post.id, post);
   return posts.get(post.id)!;

@@ -18,7 +18,10 @@ export const buildIdempotentPostRequest = (path: string, body?: object): ApiRequ
   ...buildPostRequest(path, body),
   retryable: true,
 });
-export const buildDeleteRequest = (path: string): ApiRequest => ({ method: 'DELETE', path: `/content${path}` });
+export const buildDeleteRequest = (path: string): ApiRequest => ({
+  method: 'DELETE',
+  path: `/content${path}`,
+});
 export const buildGetJsonFileRequest = (path: string): ApiRequest => ({
   method: 'GET',
   base: config.assetBase,

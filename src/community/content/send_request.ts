@@ -21,11 +21,15 @@ export async function sendContentRequest(
   if (status === 200 || status === NO_CONTENT) return body;
   const allMessages: ErrorMessages = { ...DEFAULT_MESSAGES, ...messages };
   const serverMessage =
-    allMessages[status] === USE_SERVER_MESSAGE && isObject(body) ? textOf(body.message ?? body.msg) : undefined;
+    allMessages[status] === USE_SERVER_MESSAGE && isObject(body)
+      ? textOf(body.message ?? body.msg)
+      : undefined;
   throw new ApiException(status, serverMessage || allMessages[status] || `${action}失败`, body);
 }
 
-/** Like `sendContentRequest`, for search and follows, whose responses may have a code of their own. */
+/**
+ * Like `sendContentRequest`, for search and follows, whose responses may have a code of their own.
+ */
 export async function sendCommunityRequest(action: string, request: ApiRequest): Promise<unknown> {
   const { status, body } = await ApiClient.shared.send(request);
   if (!isObject(body)) throw new ApiException(status, `${action}失败：服务返回异常`);

@@ -4,7 +4,10 @@ import type { UserProfile } from '../../app/stores/user_profile';
 
 const CACHE_TTL_MS = 5 * 60_000;
 
-/** Caches the profiles of other users for five minutes. Concurrent calls for the same user share one request. */
+/**
+ * Caches the profiles of other users for five minutes. Concurrent calls for the same user share one
+ * request.
+ */
 export class UserCache {
   static readonly shared = new UserCache();
   private readonly profiles = new Map<string, { profile: UserProfile; fetchedAt: number }>();

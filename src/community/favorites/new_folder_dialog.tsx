@@ -11,7 +11,11 @@ import styles from './folders.module.css';
 export const openNewFolder = (folders: FavoriteFoldersState) =>
   openDialog(<NewFolderDialog folders={folders} />, { label: '新建收藏夹' });
 
-const NewFolderDialog = observer(function NewFolderDialog({ folders }: { folders: FavoriteFoldersState }) {
+const NewFolderDialog = observer(function NewFolderDialog({
+  folders,
+}: {
+  folders: FavoriteFoldersState;
+}) {
   const close = useClose();
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
@@ -21,7 +25,12 @@ const NewFolderDialog = observer(function NewFolderDialog({ folders }: { folders
     if (await folders.create(name, description)) close();
   };
   return (
-    <DialogForm title="新建收藏夹" onSubmit={save} submit="保存" busy={folders.requests.isPending('create')}>
+    <DialogForm
+      title="新建收藏夹"
+      onSubmit={save}
+      submit="保存"
+      busy={folders.requests.isPending('create')}
+    >
       <div className={styles.fields}>
         <TextField
           aria-label="收藏夹名称"

@@ -15,13 +15,19 @@ import { PostGrid } from './post_grid';
 import { pickTabOrder } from './tab_order';
 
 /** The feed 发现: a tab with posts for each category. */
-export const DiscoverFeedPage = observer(function DiscoverFeedPage({ state }: { state: DiscoverFeedState }) {
+export const DiscoverFeedPage = observer(function DiscoverFeedPage({
+  state,
+}: {
+  state: DiscoverFeedState;
+}) {
   const wide = isWide(useLayout());
   const pages = useRef<HTMLDivElement>(null);
   useRetryOnReturn(state.start); // the fallback tabs all show the same posts
   // biome-ignore lint/correctness/useExhaustiveDependencies: lists scroll to the top when they are refreshed
   useEffect(() => {
-    for (const list of pages.current!.querySelectorAll(`.${styles.scroller} > *`)) scrollToTop(list);
+    for (const list of pages.current!.querySelectorAll(`.${styles.scroller} > *`)) {
+      scrollToTop(list);
+    }
   }, [state.refreshCount]);
   const reorder = async () => {
     const tabs = await pickTabOrder(state.tabs);
@@ -31,8 +37,12 @@ export const DiscoverFeedPage = observer(function DiscoverFeedPage({ state }: { 
     <div className={styles.discover}>
       <div className={styles.head}>
         <CategoryTabs state={state} />
-        {state.canReorder && <IconButton icon="menu" label="调整标签顺序" size={20} onClick={reorder} />}
-        {wide && <IconButton icon="refresh" label="刷新" size={20} onClick={() => state.feed.refresh()} />}
+        {state.canReorder && (
+          <IconButton icon="menu" label="调整标签顺序" size={20} onClick={reorder} />
+        )}
+        {wide && (
+          <IconButton icon="refresh" label="刷新" size={20} onClick={() => state.feed.refresh()} />
+        )}
       </div>
       <div ref={pages} className={styles.pages}>
         <Pager shown={state.selectedIndex} onPageChange={state.select} swipeable={!wide}>

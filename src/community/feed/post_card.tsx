@@ -10,8 +10,13 @@ import styles from './post_card.module.css';
 
 const COLOR_VARIANTS = 8;
 
-/** A post in a grid: its cover, or its text on a colored background, above the author and the likes. */
-export const PostCard = observer(function PostCard({ post, ...opening }: { post: PostRecord } & OpenPostOptions) {
+/**
+ * A post in a grid: its cover, or its text on a colored background, above the author and the likes.
+ */
+export const PostCard = observer(function PostCard({
+  post,
+  ...opening
+}: { post: PostRecord } & OpenPostOptions) {
   const [isBroken, onError] = useImageError(post.cover);
   const title = post.title || '无标题';
   const openButton = (text: string) => (
@@ -38,7 +43,11 @@ export const PostCard = observer(function PostCard({ post, ...opening }: { post:
 });
 
 /** A post of a followed user: its title above a wide cover or the text. */
-export const FollowingPostCard = observer(function FollowingPostCard({ post }: { post: PostRecord }) {
+export const FollowingPostCard = observer(function FollowingPostCard({
+  post,
+}: {
+  post: PostRecord;
+}) {
   const [isBroken, onError] = useImageError(post.cover);
   const title = post.title || '无标题';
   return (
@@ -72,8 +81,13 @@ const CardFooter = observer(function CardFooter({ post }: { post: PostRecord }) 
   );
 });
 
-/** Always the same for a title. Texts are truncated at different lengths, so that cards differ in height. */
+/**
+ * Always the same for a title. Texts are truncated at different lengths, so that cards differ in
+ * height.
+ */
 const colorVariantOf = (title: string) => hashOf(title) % COLOR_VARIANTS;
-const hashOf = (text: string) => [...text].reduce((sum, character) => (sum * 31 + character.codePointAt(0)!) % 9973, 7);
+const hashOf = (text: string) =>
+  [...text].reduce((sum, character) => (sum * 31 + character.codePointAt(0)!) % 9973, 7);
 
-const summaryOf = ({ summary = '' }: PostRecord) => truncate(summary.trim().replace(/\s+/g, ' '), 80);
+const summaryOf = ({ summary = '' }: PostRecord) =>
+  truncate(summary.trim().replace(/\s+/g, ' '), 80);

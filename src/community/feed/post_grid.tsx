@@ -25,7 +25,10 @@ interface PostGridProps extends OpenPostOptions {
   filter?: (post: PostRecord) => boolean;
 }
 
-/** Posts as cards of different heights, in as many columns as fit. Loads the next page before the end is reached. */
+/**
+ * Posts as cards of different heights, in as many columns as fit. Loads the next page before the
+ * end is reached.
+ */
 export function PostGrid({ feed, empty, filter, ...opening }: PostGridProps) {
   useEffect(() => feed.start(), [feed]);
   return (
@@ -51,10 +54,14 @@ function Cards({ posts, opening }: { posts: readonly PostRecord[]; opening: Open
 
   const [animatedIds] = useState(() => new Set<string>());
 
-  // Cards keep their columns while posts are only appended. Below new posts on top, they would leave gaps.
+  // Cards keep their columns while posts are only appended. Below new posts on top, they would
+  // leave gaps.
   const keyPrefix = `${columns} ${posts[0]?.id}`;
   // Memoized, since the virtualizer measures thousands of cards again when this function changes.
-  const keyOf = useCallback((index: number) => `${keyPrefix} ${posts[index].id}`, [keyPrefix, posts]);
+  const keyOf = useCallback(
+    (index: number) => `${keyPrefix} ${posts[index].id}`,
+    [keyPrefix, posts],
+  );
   const virtualizer = useVirtualizer({
     count: bounds.width ? posts.length : 0,
     getScrollElement: () => bounds.scroller,

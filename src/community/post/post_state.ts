@@ -30,9 +30,13 @@ export class PostDetailPageState {
     /** The folder from which the post was opened. */
     private readonly folderId?: string,
   ) {
-    this.document = new AsyncResource(async () => (await ContentService.getPublishedPost(post.id)).document);
+    this.document = new AsyncResource(
+      async () => (await ContentService.getPublishedPost(post.id)).document,
+    );
     this.comments = new CommentsState(post.id);
-    this.followed = new AsyncResource(() => FollowService.isFollowing(post.author.id, session.userId!));
+    this.followed = new AsyncResource(() =>
+      FollowService.isFollowing(post.author.id, session.userId!),
+    );
     observe(this);
   }
 
@@ -41,7 +45,8 @@ export class PostDetailPageState {
     void this.comments.start(this.life);
     this.metaRequest = this.loadOptional('信息', this.loadMeta);
     void this.loadOptional('收藏', this.loadFolders);
-    const loadFollowed = () => this.canFollow && void this.followed.load(); // some lists omit the author
+    // Some lists omit the author.
+    const loadFollowed = () => this.canFollow && void this.followed.load();
     this.life.onEnd(reaction(() => this.canFollow, loadFollowed, { fireImmediately: true }));
     this.life.onEnd(reaction(() => followChanges.get(), this.followed.revalidate));
   }
@@ -71,7 +76,9 @@ export class PostDetailPageState {
     });
   }
 
-  /** Adds the post to a folder or removes it. If there are folders, `pick` lets the user select one. */
+  /**
+   * Adds the post to a folder or removes it. If there are folders, `pick` lets the user select one.
+   */
   toggleFavorite(pick: () => Promise<string | undefined>) {
     return this.requests.run('favorite', () =>
       this.post.isFavorited ? this.removeFromFolder() : this.addToFolder(pick),
@@ -106,7 +113,8 @@ export class PostDetailPageState {
 
   private async removeFromFolder() {
     const { post } = this;
-    await this.loadFolders(); // without a folder id, the server would remove the post from all folders
+    // Without a folder id, the server would remove the post from all folders.
+    await this.loadFolders();
     if (!post.isFavorited) return; // it was removed on another device
     const folder = this.folderIds.find((id) => id === this.folderId) ?? this.folderIds[0];
     await ContentService.unfavoritePost(post.id, folder);

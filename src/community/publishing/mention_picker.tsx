@@ -12,8 +12,21 @@ function MentionPicker() {
   const [name, setName] = useState('');
   const choose = () => name.trim() && close(name.trim());
   return (
-    <DialogForm title="选择要@的用户" width={640} onSubmit={choose} submit="选择" disabled={!name.trim()}>
-      <TextField icon="at" value={name} onChange={setName} placeholder="输入用户昵称" aria-label="用户昵称" autoFocus />
+    <DialogForm
+      title="选择要@的用户"
+      width={640}
+      onSubmit={choose}
+      submit="选择"
+      disabled={!name.trim()}
+    >
+      <TextField
+        icon="at"
+        value={name}
+        onChange={setName}
+        placeholder="输入用户昵称"
+        aria-label="用户昵称"
+        autoFocus
+      />
     </DialogForm>
   );
 }

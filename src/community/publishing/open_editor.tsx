@@ -28,8 +28,8 @@ export const restoreUnsavedPosts = () =>
 export const openNewPostEditor = async () => !!(await openEditor())?.published;
 
 /**
- * Lets the user edit one of their posts. Returns the published post, which is a new one if the original was deleted on
- * another device.
+ * Lets the user edit one of their posts. Returns the published post, which is a new one if the
+ * original was deleted on another device.
  */
 export async function editPost(post: PostRecord): Promise<PostRecord | undefined> {
   const editor = await openEditor(post);
@@ -65,5 +65,10 @@ async function openEditor(post?: EditedPost, unsaved?: UnsavedWorkBackup<StoredS
 function changesOf({ published, categoryId }: PostEditorPageState): Partial<PostRecord> {
   const { title, blocks } = published!;
   const cover = assetUrl(firstImageUrl(blocks));
-  return { title, summary: excerptOf(blocks), cover, ...(categoryId && { categoryId: `${categoryId}` }) };
+  return {
+    title,
+    summary: excerptOf(blocks),
+    cover,
+    ...(categoryId && { categoryId: `${categoryId}` }),
+  };
 }

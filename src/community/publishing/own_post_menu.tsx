@@ -35,7 +35,9 @@ export function OwnPostMenu({ post, onChanged }: { post: PostRecord; onChanged: 
 
 async function deletePost({ id, title }: PostRecord): Promise<boolean> {
   const text = `确定要删除“${truncate(title) || '无标题'}”吗？评论也会一起删除，此操作无法撤销。`;
-  if (!(await confirmDialog({ title: '删除帖子', text, confirmLabel: '删除', danger: true }))) return false;
+  if (!(await confirmDialog({ title: '删除帖子', text, confirmLabel: '删除', danger: true }))) {
+    return false;
+  }
   try {
     await ContentService.deletePost(id);
     runInAction(() => deletedPosts.add(id));

@@ -71,7 +71,11 @@ function DraftCover({ url }: { url: string }) {
   const [folded, setFolded] = useState(false);
   return (
     <div className={styles.cover}>
-      <Button icon={folded ? 'down' : 'up'} aria-expanded={!folded} onClick={() => setFolded(!folded)}>
+      <Button
+        icon={folded ? 'down' : 'up'}
+        aria-expanded={!folded}
+        onClick={() => setFolded(!folded)}
+      >
         {folded ? '展开封面' : '折叠封面'}
       </Button>
       {!folded && <img src={assetUrl(url)} alt="封面" />}

@@ -9,7 +9,9 @@ export const postInsertions: Insertions = {
   record: pickRecordCard,
   async mention() {
     const nickname = await pickMention();
-    return nickname ? [{ id: newBlockId(), kind: 'mention', userId: `user_${Date.now()}`, nickname }] : [];
+    return nickname
+      ? [{ id: newBlockId(), kind: 'mention', userId: `user_${Date.now()}`, nickname }]
+      : [];
   },
   async topics() {
     const names = await pickTopics();

@@ -46,7 +46,9 @@ export class PublishState {
   /** Returns whether the post is published or scheduled. */
   async publish(): Promise<boolean> {
     const error = this.validationError();
-    if (!error) return this.editor.publish(Number(/\d+/.exec(this.category)?.[0]), this.scheduledAt);
+    if (!error) {
+      return this.editor.publish(Number(/\d+/.exec(this.category)?.[0]), this.scheduledAt);
+    }
     ToastService.error(error);
     return false;
   }

@@ -37,7 +37,12 @@ const prompts: EditorPrompts = {
     const oldest = state.drafts.value?.at(-1);
     if (!oldest) return false;
     const text = `草稿数量已达上限。删除最旧的草稿“${titleOf(oldest)}”，为这一篇腾出位置？`;
-    const agreed = await confirmDialog({ title: '草稿箱已满', text, confirmLabel: '删除', danger: true });
+    const agreed = await confirmDialog({
+      title: '草稿箱已满',
+      text,
+      confirmLabel: '删除',
+      danger: true,
+    });
     return agreed && state.remove(oldest);
   },
   confirmOverwrite: () =>
@@ -47,5 +52,9 @@ const prompts: EditorPrompts = {
       confirmLabel: '仍然发布',
     }),
   confirmRepublish: () =>
-    confirmDialog({ title: '原帖已删除', text: '要把这里的内容发布为新帖子吗？', confirmLabel: '发布为新帖子' }),
+    confirmDialog({
+      title: '原帖已删除',
+      text: '要把这里的内容发布为新帖子吗？',
+      confirmLabel: '发布为新帖子',
+    }),
 };

@@ -9,7 +9,8 @@ import styles from './publishing.module.css';
 import { TopicPickerState } from './topic_picker_state';
 
 /** Lets the user select topics. Returns none if they cancel. */
-export const pickTopics = async () => (await openSheet<string[]>(<TopicPicker />, { label: '添加话题' })) ?? [];
+export const pickTopics = async () =>
+  (await openSheet<string[]>(<TopicPicker />, { label: '添加话题' })) ?? [];
 
 const TopicPicker = observer(function TopicPicker() {
   const close = useClose();
@@ -39,7 +40,11 @@ const TopicPicker = observer(function TopicPicker() {
         placeholder="输入话题（Enter 添加）"
         aria-label="话题"
         enterKeyHint="done"
-        after={state.text && <IconButton icon="close" label="清空" size={18} onClick={() => state.setText('')} />}
+        after={
+          state.text && (
+            <IconButton icon="close" label="清空" size={18} onClick={() => state.setText('')} />
+          )
+        }
       />
       <h3 className={styles.label}>推荐话题</h3>
       <div className={styles.chips}>

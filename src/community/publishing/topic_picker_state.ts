@@ -14,7 +14,9 @@ export class TopicPickerState {
     observe(this);
   }
 
-  /** The recommended topics that match the text, after the selected ones that the user has typed. */
+  /**
+   * The recommended topics that match the text, after the selected ones that the user has typed.
+   */
   get suggestions(): string[] {
     const typed = this.selected.filter((topic) => !RECOMMENDED.includes(topic));
     return [...typed, ...RECOMMENDED.filter((topic) => topic.includes(this.text.trim()))];

@@ -20,7 +20,8 @@ export type EditedPost = Pick<PostRecord, 'id' | 'categoryId'>;
 export const UNSAVED_POSTS_KEY = 'unsaved_posts';
 
 /** The unsaved changes of one editor. */
-export const createUnsavedPostBackup = () => new UnsavedWorkBackup<StoredSnapshot>(UNSAVED_POSTS_KEY);
+export const createUnsavedPostBackup = () =>
+  new UnsavedWorkBackup<StoredSnapshot>(UNSAVED_POSTS_KEY);
 
 /** Whether the changes belong to the given post or, without an id, to a new one. */
 export const isForPost =

@@ -22,14 +22,23 @@ export function ProfileHeader({ name, avatar, bio, stats, own }: ProfileHeaderPr
     <div className={styles.place}>
       <Card className={styles.profile}>
         {own ? (
-          <button type="button" className={styles.avatar} aria-label="打开设置" onClick={own.openSettings}>
+          <button
+            type="button"
+            className={styles.avatar}
+            aria-label="打开设置"
+            onClick={own.openSettings}
+          >
             {image}
           </button>
         ) : (
           image
         )}
         <strong>{name}</strong>
-        <button type="button" className={styles.bio} onClick={!bio && own ? own.addBio : () => showBio(bioTitle, bio)}>
+        <button
+          type="button"
+          className={styles.bio}
+          onClick={!bio && own ? own.addBio : () => showBio(bioTitle, bio)}
+        >
           {bio || (own ? '点击添加简介' : '未设置简介')}
         </button>
         <dl className={styles.counts}>

@@ -25,7 +25,12 @@ export const UserPage = observer(function UserPage({ author }: { author: AuthorR
   );
   return (
     <Page actions={action} slideIn>
-      <ProfileHeader name={state.nickname} avatar={state.avatar} bio={state.profile?.bio} stats={state.stats} />
+      <ProfileHeader
+        name={state.nickname}
+        avatar={state.avatar}
+        bio={state.profile?.bio}
+        stats={state.stats}
+      />
       <div className={styles.posts}>
         <PostGrid feed={state.posts} />
       </div>

@@ -11,7 +11,10 @@ export interface RenderedAtomicBlock {
 
 let count = 0;
 
-/** Reserves an element in the text for a block that isn't text. `BlockEditorView` renders the block into it. */
+/**
+ * Reserves an element in the text for a block that isn't text. `BlockEditorView` renders the block
+ * into it.
+ */
 export class AtomicNodeView implements NodeView {
   readonly dom = document.createElement('div');
   private readonly key = ++count;
@@ -39,8 +42,9 @@ export class AtomicNodeView implements NodeView {
   }
 
   /**
-   * Lets buttons, links and inputs handle their own events. Drops must still reach the editor, so must clipboard events,
-   * which WebKit dispatches on the selected block, and clicks on a chart, which also select it.
+   * Lets buttons, links and inputs handle their own events. Drops must still reach the editor, so
+   * must clipboard events, which WebKit dispatches on the selected block, and clicks on a chart,
+   * which also select it.
    */
   stopEvent(event: Event) {
     const isChart = this.node.attrs.block.kind === 'divinationRecord';
@@ -58,6 +62,8 @@ export class AtomicNodeView implements NodeView {
   }
 
   private show(selected: boolean) {
-    runInAction(() => this.atomicBlocks.set(this.dom, { key: this.key, block: this.node.attrs.block, selected }));
+    runInAction(() =>
+      this.atomicBlocks.set(this.dom, { key: this.key, block: this.node.attrs.block, selected }),
+    );
   }
 }

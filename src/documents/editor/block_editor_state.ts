@@ -3,7 +3,13 @@ import { baseKeymap } from 'prosemirror-commands';
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
-import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import {
+  type Command,
+  EditorState,
+  NodeSelection,
+  Selection,
+  type Transaction,
+} from 'prosemirror-state';
 import { Decoration, DecorationSet, EditorView } from 'prosemirror-view';
 import { observe } from '../../app/observe';
 import { emptyParagraph, type PostBlock } from '../blocks';
@@ -34,11 +40,20 @@ import { schema } from './schema';
 import { KEYMAP } from './shortcuts';
 import { applyWithUndoGroups } from './undo_groups';
 
-const PLUGINS = [history(), gapCursor, clipboard, keymap(KEYMAP), keymap(baseKeymap), uniqueIds, placeholder];
+const PLUGINS = [
+  history(),
+  gapCursor,
+  clipboard,
+  keymap(KEYMAP),
+  keymap(baseKeymap),
+  uniqueIds,
+  placeholder,
+];
 
 /**
- * State of a document in the editor. ProseMirror handles the caret, selection, input methods, undo and paste, and holds the
- * text in the nodes of `schema.ts`. `convert.ts` converts between them and our blocks, and `commands.ts` edits them.
+ * State of a document in the editor. ProseMirror handles the caret, selection, input methods, undo
+ * and paste, and holds the text in the nodes of `schema.ts`. `convert.ts` converts between them and
+ * our blocks, and `commands.ts` edits them.
  */
 export class BlockEditorState {
   title: string;
@@ -46,7 +61,10 @@ export class BlockEditorState {
   current: EditorState;
   /** Set on first focus. The toolbar then stays visible. */
   toolbarVisible = false;
-  /** Positions of blocks that are still being picked or loaded, mapped through every change of the text. */
+  /**
+   * Positions of blocks that are still being picked or loaded, mapped through every change of the
+   * text.
+   */
   private pendingInsertions: readonly { position: number }[] = [];
   /** Blocks that aren't text, by the element that each is rendered into. */
   readonly atomicBlocks = observable.map<HTMLElement, RenderedAtomicBlock>({}, { deep: false });
@@ -91,7 +109,8 @@ export class BlockEditorState {
         decorations: ({ doc }) => decoratePending(doc, this.pendingInsertions),
         nodeViews: { atomic: (node) => new AtomicNodeView(node, this.atomicBlocks) },
         handlePaste: (_view, event) => this.insertImageFiles(event.clipboardData),
-        handleDrop: (_view, event, _slice, moved) => !moved && this.insertImageFiles(event.dataTransfer),
+        handleDrop: (_view, event, _slice, moved) =>
+          !moved && this.insertImageFiles(event.dataTransfer),
         handleKeyDown(view, { key, shiftKey, ctrlKey, metaKey, altKey }) {
           const isUp = key === 'ArrowUp' && !(shiftKey || ctrlKey || metaKey || altKey);
           if (isUp && isOnFirstLine(view)) title.focus();
@@ -115,8 +134,8 @@ export class BlockEditorState {
   }
 
   /**
-   * Shows a version saved in another tab. The caret stays in its paragraph. Clears the undo history: earlier steps would
-   * revert changes made in between.
+   * Shows a version saved in another tab. The caret stays in its paragraph. Clears the undo
+   * history: earlier steps would revert changes made in between.
    */
   applyRemoteDocument({ title, blocks }: PostDocument) {
     this.title = title;
@@ -143,7 +162,8 @@ export class BlockEditorState {
   undo = () => this.run(undo);
   redo = () => this.run(redo);
   toggleInlineStyle = (name: InlineStyle) => this.run(toggleStyle(name));
-  setBlockAlignment = (align: string) => this.run(setBlockAttribute('align', align === 'left' ? undefined : align));
+  setBlockAlignment = (align: string) =>
+    this.run(setBlockAttribute('align', align === 'left' ? undefined : align));
   setHighlightColour = (color: string) => this.run(setBlockAttribute('backgroundColor', color));
   insertParagraph = (side: 'above' | 'below') => this.run(insertParagraph(side));
   removeSelectedBlocks = () => this.run(removeSelectedBlocks());
@@ -152,17 +172,27 @@ export class BlockEditorState {
   setTextColour(value?: string) {
     const type = schema.marks.color;
     this.run(({ selection: { empty, from, to }, tr }, dispatch) => {
-      if (empty) dispatch?.(value ? tr.addStoredMark(type.create({ value })) : tr.removeStoredMark(type));
-      else dispatch?.(value ? tr.addMark(from, to, type.create({ value })) : tr.removeMark(from, to, type));
+      if (empty) {
+        dispatch?.(value ? tr.addStoredMark(type.create({ value })) : tr.removeStoredMark(type));
+      } else {
+        dispatch?.(
+          value ? tr.addMark(from, to, type.create({ value })) : tr.removeMark(from, to, type),
+        );
+      }
       return true;
     });
   }
 
-  /** Inserts blocks at the current caret position once they are ready, without disturbing a user who types on meanwhile. */
+  /**
+   * Inserts blocks at the current caret position once they are ready, without disturbing a user who
+   * types on meanwhile.
+   */
   async insertWhenReady(blocks: PostBlock[] | Promise<PostBlock[]>) {
     if (hasGapCursor(this.current)) this.run(insertParagraphBeside);
     const { doc } = this.current;
-    const insertion = { position: this.toolbarVisible ? insertPosition(this.current) : doc.content.size };
+    const insertion = {
+      position: this.toolbarVisible ? insertPosition(this.current) : doc.content.size,
+    };
     this.setPendingInsertions([...this.pendingInsertions, insertion]);
     try {
       const ready = await blocks;
@@ -192,11 +222,13 @@ export class BlockEditorState {
     this.dispatch(insertBlocks(this.current, blocks, position));
     if (isWritingElsewhere) return;
     this.focus();
-    requestAnimationFrame(this.scrollToCaret); // images are rendered by then and have moved the caret
+    // Images are rendered by then and have moved the caret.
+    requestAnimationFrame(this.scrollToCaret);
   }
 
   /**
-   * Sets the size or duration of a file, or removes it if it can't be shown, wherever it is by now. 撤销 doesn't revert this.
+   * Sets the size or duration of a file, or removes it if it can't be shown, wherever it is by now.
+   * 撤销 doesn't revert this.
    */
   updateFile(url: string, metadata?: MediaMetadata) {
     const wasVisible = this.view && isCaretVisible(this.view);
@@ -207,7 +239,9 @@ export class BlockEditorState {
   /** Moves the caret to the start of the text. */
   focusStart() {
     const { tr, doc } = this.current;
-    if (!moveAboveFirstBlock(this.current, this.dispatch)) this.dispatch(tr.setSelection(Selection.atStart(doc)));
+    if (!moveAboveFirstBlock(this.current, this.dispatch)) {
+      this.dispatch(tr.setSelection(Selection.atStart(doc)));
+    }
     this.focus();
   }
 
@@ -227,7 +261,10 @@ export class BlockEditorState {
     const target = view.dragging ? null : view.posAtCoords({ left, top });
     if (!target) return;
     this.showToolbar(); // a window that isn't active fires no focus event
-    this.run(({ tr, doc }, dispatch) => !dispatch?.(tr.setSelection(Selection.near(doc.resolve(target.pos), -1))));
+    this.run(
+      ({ tr, doc }, dispatch) =>
+        !dispatch?.(tr.setSelection(Selection.near(doc.resolve(target.pos), -1))),
+    );
   }
 
   /** Inserts images that come without text: office programs add one to the text that they copy. */
@@ -246,11 +283,15 @@ export class BlockEditorState {
   private apply(change: Transaction) {
     const before = this.current;
     const next = applyWithUndoGroups(before, change);
-    for (const insertion of this.pendingInsertions) insertion.position = change.mapping.map(insertion.position, -1);
+    for (const insertion of this.pendingInsertions) {
+      insertion.position = change.mapping.map(insertion.position, -1);
+    }
     this.view?.updateState(next);
     this.current = next;
     if (change.getMeta(REMOTE_CHANGE)) return;
-    if (next.doc !== before.doc && !sameContent(before, next)) this.onDocumentChanged(this.document);
+    if (next.doc !== before.doc && !sameContent(before, next)) {
+      this.onDocumentChanged(this.document);
+    }
   }
 
   private showToolbar() {
@@ -279,7 +320,10 @@ function isOnFirstLine(view: EditorView): boolean {
   return selection.empty && selectedBlock(view.state).index === 0 && view.endOfTextblock('up');
 }
 
-/** Ignores trailing empty paragraphs, which aren't worth saving. Nodes are immutable, so comparing references is enough. */
+/**
+ * Ignores trailing empty paragraphs, which aren't worth saving. Nodes are immutable, so comparing
+ * references is enough.
+ */
 function sameContent({ doc: before }: EditorState, { doc: after }: EditorState): boolean {
   const count = countNonBlank(before);
   if (count !== countNonBlank(after)) return false;
@@ -287,4 +331,7 @@ function sameContent({ doc: before }: EditorState, { doc: after }: EditorState):
 }
 
 const countNonBlank = ({ children }: Node) =>
-  1 + children.findLastIndex(({ type, textContent }) => type !== schema.nodes.paragraph || textContent.trim());
+  1 +
+  children.findLastIndex(
+    ({ type, textContent }) => type !== schema.nodes.paragraph || textContent.trim(),
+  );

@@ -1,5 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { type DragEvent, type KeyboardEvent, type MouseEvent, type Ref, useEffect, useRef } from 'react';
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type Ref,
+  useEffect,
+  useRef,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { hasKeyboard } from '../../app/platform/has_keyboard';
 import { useKeyboardPadding } from '../../app/shell/keyboard_inset';
@@ -51,7 +58,12 @@ export const BlockEditorView = observer(function BlockEditorView({
   return (
     <div ref={frame} className={styles.frame}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: enlarges the click target of the text field inside */}
-      <div className={styles.page} onMouseDown={onClickBelow} onDragOver={onDropFiles} onDrop={onDropFiles}>
+      <div
+        className={styles.page}
+        onMouseDown={onClickBelow}
+        onDragOver={onDropFiles}
+        onDrop={onDropFiles}
+      >
         <Title ref={title} state={state} autoFocus={isNew && hasKeyboard} />
         <div ref={text} className={`${documentStyles.document} ${styles.text}`} />
       </div>
@@ -86,21 +98,29 @@ const Title = observer(function Title({ state, ...field }: TitleProps) {
 });
 
 /** Whether arrow down leaves the title: on a single line, or at the end of several. */
-function leavesTitleDown({ key, shiftKey, currentTarget: field }: KeyboardEvent<HTMLTextAreaElement>): boolean {
+function leavesTitleDown({
+  key,
+  shiftKey,
+  currentTarget: field,
+}: KeyboardEvent<HTMLTextAreaElement>): boolean {
   if (key !== 'ArrowDown' || shiftKey) return false;
   const isSingle = field.clientHeight < 2 * Number.parseFloat(getComputedStyle(field).lineHeight);
   return isSingle || field.selectionStart === field.value.length;
 }
 
 /** Renders the blocks that aren't text into the elements reserved for them. */
-const AtomicBlocks = observer(function AtomicBlocks({ state, recordCard }: Omit<BlockEditorViewProps, 'insertions'>) {
+const AtomicBlocks = observer(function AtomicBlocks({
+  state,
+  recordCard,
+}: Omit<BlockEditorViewProps, 'insertions'>) {
   return [...state.atomicBlocks].map(([element, { key, block, selected }]) =>
     createPortal(
       <div
         className={styles.atomicBlock}
         data-kind={block.kind}
         data-selected={selected || undefined}
-        onClickCapture={selected ? state.focus : undefined} // keys go to the text again after an image preview
+        // Keys go to the text again after an image preview.
+        onClickCapture={selected ? state.focus : undefined}
       >
         <AtomicBlockView block={block} recordCard={recordCard} readOnly={false} />
         {selected && (

@@ -25,7 +25,9 @@ function fitIntoParent(slice: Slice, { parent: { type } }: ResolvedPos): Slice {
     return new Slice(Fragment.from(items), 1, 1);
   }
   if (!breaksLineOnEnter(type)) return slice;
-  const lines = blocks.flatMap(({ children }, i) => (i ? [schema.nodes.lineBreak.create(), ...children] : children));
+  const lines = blocks.flatMap(({ children }, i) =>
+    i ? [schema.nodes.lineBreak.create(), ...children] : children,
+  );
   return new Slice(Fragment.from(lines), 0, 0);
 }
 
@@ -37,17 +39,26 @@ const pasteParser = new (class extends DOMParser {
   }
 })(schema, DOMParser.fromSchema(schema).rules);
 
-/** Many sites use ProseMirror, too, which marks their copied HTML like ours. They have paragraphs inside items and cells. */
+/**
+ * Many sites use ProseMirror, too, which marks their copied HTML like ours. They have paragraphs
+ * inside items and cells.
+ */
 const NESTED_BLOCKS = ':scope * > p, pre';
 
-/** Notifies the user that images were not pasted: they are on other servers, from which this page loads nothing. */
+/**
+ * Notifies the user that images were not pasted: they are on other servers, from which this page
+ * loads nothing.
+ */
 function warnAboutImages(data: DataTransfer | null): false {
   const count = countImages(data?.getData('text/html'));
   if (count) ToastService.info(`${count} 张图片没有随文字粘贴，请逐张复制后粘贴`);
   return false;
 }
 
-/** Starts a pasted list or heading below the text at the caret. Joined to that paragraph, it would lose its marker. */
+/**
+ * Starts a pasted list or heading below the text at the caret. Joined to that paragraph, it would
+ * lose its marker.
+ */
 function keepFirstItem(slice: Slice, { parent }: ResolvedPos): Slice {
   const { content, openEnd } = slice;
   const isPart = content.childCount === 1 || content.firstChild?.type === schema.nodes.paragraph;
@@ -55,8 +66,9 @@ function keepFirstItem(slice: Slice, { parent }: ResolvedPos): Slice {
 }
 
 /**
- * Assigns new ids to pasted blocks. A dragged block then counts as deleted and inserted, so that merging moves it on other
- * devices, too. Blocks from other programs get ids here because `uniqueIds` would take seconds for thousands of them.
+ * Assigns new ids to pasted blocks. A dragged block then counts as deleted and inserted, so that
+ * merging moves it on other devices, too. Blocks from other programs get ids here because
+ * `uniqueIds` would take seconds for thousands of them.
  */
 function withNewIds({ content, openStart, openEnd }: Slice): Slice {
   const blocks = content.content.map((node) => {
@@ -79,7 +91,8 @@ const MAX_EMOJI_WIDTH = 32;
 /** Converts content pasted from or copied to other programs. */
 export const clipboard = new Plugin({
   props: {
-    clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'), // one line per block
+    // One line per block.
+    clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
     clipboardTextParser: parsePlainText,
     clipboardParser: pasteParser,
     transformPasted(slice, { state }) {

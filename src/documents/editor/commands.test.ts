@@ -27,32 +27,53 @@ const LETTERS: Record<string, PostBlock['kind']> = {
   i: 'image',
 };
 
-/** Parses "h:标题 p:文|字": blocks by their letter, with the caret at the bar, or the selected text between two. */
+/**
+ * Parses "h:标题 p:文|字": blocks by their letter, with the caret at the bar, or the selected text
+ * between two.
+ */
 function stateOf(text: string): EditorState {
   const parts = text.split(' ').map((part) => part.split(':'));
   const blocks = parts.map(([letter, content = ''], i) => {
-    const runs = [{ text: content.replaceAll('|', '').replaceAll('/', '\n') }].filter((run) => run.text);
-    return { id: `${i}`, kind: LETTERS[letter], level: 1, ...(letter === 'i' ? { url: '' } : { runs }) } as PostBlock;
+    const runs = [{ text: content.replaceAll('|', '').replaceAll('/', '\n') }].filter(
+      (run) => run.text,
+    );
+    return {
+      id: `${i}`,
+      kind: LETTERS[letter],
+      level: 1,
+      ...(letter === 'i' ? { url: '' } : { runs }),
+    } as PostBlock;
   });
   const doc = toEditorDocument(blocks);
   const bars = parts.flatMap(([, content = ''], i) => {
     const start = doc.resolve(0).posAtIndex(i, 0) + 1;
-    return [...content.matchAll(/\|/g)].map(({ index }, previousBars) => doc.resolve(start + index - previousBars));
+    return [...content.matchAll(/\|/g)].map(({ index }, previousBars) =>
+      doc.resolve(start + index - previousBars),
+    );
   });
-  return EditorState.create({ doc, selection: TextSelection.between(bars[0], bars.at(-1)!), plugins: [uniqueIds] });
+  return EditorState.create({
+    doc,
+    selection: TextSelection.between(bars[0], bars.at(-1)!),
+    plugins: [uniqueIds],
+  });
 }
 
 function textOf({ doc, selection }: EditorState): string {
   const blocks = fromEditorDocument(doc).map((block, index) => {
     const letter = Object.keys(LETTERS).find((name) => LETTERS[name] === block.kind);
     if (!('runs' in block)) {
-      return selection.$from.depth === 0 && selection.$from.index() === index ? `${letter}|` : letter;
+      return selection.$from.depth === 0 && selection.$from.index() === index
+        ? `${letter}|`
+        : letter;
     }
     const text = block.runs
       .map((run) => run.text)
       .join('')
       .replaceAll('\n', '/');
-    const at = selection.$from.depth && selection.$from.index(0) === index ? selection.$from.parentOffset : -1;
+    const at =
+      selection.$from.depth && selection.$from.index(0) === index
+        ? selection.$from.parentOffset
+        : -1;
     return `${letter}:${at < 0 ? text : `${text.slice(0, at)}|${text.slice(at)}`}`;
   });
   return blocks.join(' ');
@@ -90,9 +111,24 @@ test.each([
   ['removing a block', removeSelectedBlocks(), 'p:一 q:二| p:三', 'p:一 p:|三'],
   ['removing the last block', removeSelectedBlocks(), 'p:一 q:二|', 'p:一|'],
   ['removing the only block', removeSelectedBlocks(), 'q:一|', 'p:|'],
-  ['removing two selected blocks', removeSelectedBlocks(), 'p:一 p:二|二 q:三|三 p:四', 'p:一 p:|四'],
-  ['removing a line that is selected to the start of the next', removeSelectedBlocks(), 'p:|一 p:|二', 'p:|二'],
-  ['a list of a paragraph and an item', toggleList(schema.nodes.bulletedList), 'p:|一 l:二| p:三', 'l:|一 l:二 p:三'],
+  [
+    'removing two selected blocks',
+    removeSelectedBlocks(),
+    'p:一 p:二|二 q:三|三 p:四',
+    'p:一 p:|四',
+  ],
+  [
+    'removing a line that is selected to the start of the next',
+    removeSelectedBlocks(),
+    'p:|一 p:|二',
+    'p:|二',
+  ],
+  [
+    'a list of a paragraph and an item',
+    toggleList(schema.nodes.bulletedList),
+    'p:|一 l:二| p:三',
+    'l:|一 l:二 p:三',
+  ],
   ['a quote in an empty paragraph', insertBlocksOf(quote), 'p:一 p:|', 'p:一 q:|'],
   ['an image after text', insertBlocksOf(image), 'p:一| p:二', 'p:一 i p:|二'],
   ['an image within text', insertBlocksOf(image), 'p:一|二', 'p:一二 i p:|'],
@@ -123,7 +159,13 @@ test.each([
 ])('pastes lines from other programs into %s', (_name, before, after) => {
   const state = stateOf(before);
   const { clipboardTextParser, transformPasted } = clipboard.props;
-  const parsed = clipboardTextParser!.call(clipboard, '二\r\n\r\n三\r\n', state.selection.$from, true, {} as never);
+  const parsed = clipboardTextParser!.call(
+    clipboard,
+    '二\r\n\r\n三\r\n',
+    state.selection.$from,
+    true,
+    {} as never,
+  );
   const pasted = transformPasted!.call(clipboard, parsed, { state } as never, true);
   expect(textOf(state.apply(state.tr.replaceSelection(pasted)))).toBe(after);
 });

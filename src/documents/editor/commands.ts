@@ -9,7 +9,14 @@ import {
   toggleMark,
 } from 'prosemirror-commands';
 import { Fragment, type Node, type NodeType } from 'prosemirror-model';
-import { type Command, type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type Command,
+  type EditorState,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import { md5Of } from '../../app/md5_of';
 import { emptyParagraph, newBlockId, type PostBlock } from '../blocks';
 import { toNode } from './convert';
@@ -31,7 +38,8 @@ interface BlockRange {
 }
 
 /** Returns the block with the caret, or the first selected one. */
-export const selectedBlock = ({ doc, selection }: EditorState) => blockAtPosition(doc, selection.from);
+export const selectedBlock = ({ doc, selection }: EditorState) =>
+  blockAtPosition(doc, selection.from);
 
 export function blockAtPosition(doc: Node, position: number): BlockRange {
   const $position = doc.resolve(position);
@@ -41,12 +49,17 @@ export function blockAtPosition(doc: Node, position: number): BlockRange {
   return { node, index, start, end: start + node.nodeSize };
 }
 
-/** Handles Enter: starts a new paragraph, item or line. An empty item ends a list, an empty line a quote or highlighted box. */
+/**
+ * Handles Enter: starts a new paragraph, item or line. An empty item ends a list, an empty line a
+ * quote or highlighted box.
+ */
 export const splitBlock: Command = (state, dispatch) => {
   const { node, end } = selectedBlock(state);
   const { $from, empty } = state.selection;
   if (isList(node.type) && !node.content.size) return toParagraph(state, dispatch);
-  if (!breaksLineOnEnter(node.type)) return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  if (!breaksLineOnEnter(node.type)) {
+    return chainCommands(createParagraphNear, splitText)(state, dispatch);
+  }
   const isLeaving = empty && $from.pos === end - 1 && $from.nodeBefore?.type === lineBreak;
   if (!isLeaving) return insertLineBreak(state, dispatch);
   dispatch?.(addParagraph(state.tr.delete($from.pos - 1, $from.pos), end - 1));
@@ -95,12 +108,19 @@ const toParagraph: Command = (state, dispatch) => {
 };
 
 /**
- * Handles Backspace at the start of a block. Removes an empty block and moves the caret to the end of the previous one. Turns a
- * block with text into a paragraph, then joins it to the previous one. Selects an image or card before the caret first.
+ * Handles Backspace at the start of a block. Removes an empty block and moves the caret to the end
+ * of the previous one. Turns a block with text into a paragraph, then joins it to the previous one.
+ * Selects an image or card before the caret first.
  */
 export const backspace: Command = (state, dispatch) => {
   const { selection } = state;
-  if (!(selection instanceof TextSelection) || !selection.empty || selection.$from.parentOffset > 0) return false;
+  if (
+    !(selection instanceof TextSelection) ||
+    !selection.empty ||
+    selection.$from.parentOffset > 0
+  ) {
+    return false;
+  }
   const { node, index } = selectedBlock(state);
   const isPlain = node.type === paragraph;
   if (index === 0) return isPlain || toParagraph(state, dispatch);
@@ -111,9 +131,13 @@ export const backspace: Command = (state, dispatch) => {
 
 /** Handles Delete before an image or card, which is selected before it is removed. */
 export const selectNextAtomicBlock: Command = (state, dispatch, view) =>
-  Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) && selectNodeForward(state, dispatch, view);
+  Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) &&
+  selectNodeForward(state, dispatch, view);
 
-/** Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if there is one. */
+/**
+ * Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if there is
+ * one.
+ */
 export const removeSelectedBlocks =
   (direction: 1 | -1 = 1): Command =>
   (state, dispatch) => {
@@ -127,13 +151,14 @@ export const removeSelectedBlocks =
   };
 
 function endOfSelection({ doc, selection: { $to, empty } }: EditorState): number {
-  const endsAtBlockStart = !empty && $to.depth > 0 && $to.parentOffset === 0; // no text of that block is selected
+  // No text of that block is selected.
+  const endsAtBlockStart = !empty && $to.depth > 0 && $to.parentOffset === 0;
   return endsAtBlockStart ? $to.before() : blockAtPosition(doc, $to.pos - 1).end;
 }
 
 /**
- * Returns where blocks requested at the caret are inserted: in place of an empty paragraph, else after the block. Callers map
- * the position through later changes for blocks that arrive late.
+ * Returns where blocks requested at the caret are inserted: in place of an empty paragraph, else
+ * after the block. Callers map the position through later changes for blocks that arrive late.
  */
 export function insertPosition(state: EditorState): number {
   const { node, start, end } = selectedBlock(state);
@@ -144,24 +169,38 @@ export function insertPosition(state: EditorState): number {
 const isBlank = (node?: Node | null) => node?.type === paragraph && !node.content.size;
 
 /**
- * Inserts blocks. A caret at that position moves to where the user types next, into a text block or after other blocks; a caret
- * that has moved on stays.
+ * Inserts blocks. A caret at that position moves to where the user types next, into a text block or
+ * after other blocks; a caret that has moved on stays.
  */
-export function insertBlocks(state: EditorState, blocks: PostBlock[], position = insertPosition(state)): Transaction {
+export function insertBlocks(
+  state: EditorState,
+  blocks: PostBlock[],
+  position = insertPosition(state),
+): Transaction {
   const $position = state.doc.resolve(position);
   const from = $position.depth ? $position.after(1) : position;
-  const end = !$position.depth && isBlank($position.nodeAfter) ? from + $position.nodeAfter!.nodeSize : from;
+  const end =
+    !$position.depth && isBlank($position.nodeAfter) ? from + $position.nodeAfter!.nodeSize : from;
   const content = Fragment.from(blocks.map(toNode));
   const tr = state.tr.replaceWith(from, end, content).setMeta(OWN_UNDO_GROUP, true);
   if (position !== insertPosition(state)) return tr;
   const after = from + content.size;
-  if (content.lastChild!.isTextblock) return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
+  if (content.lastChild!.isTextblock) {
+    return tr.setSelection(TextSelection.create(tr.doc, after - 1)).scrollIntoView();
+  }
   if (!tr.doc.resolve(after).nodeAfter?.isTextblock) return addParagraph(tr, after);
   return tr.setSelection(TextSelection.create(tr.doc, after + 1)).scrollIntoView();
 }
 
-/** Sets the size or duration of a file in all blocks that show it, or removes them. Skips the undo history. */
-export function updateFileBlocks({ doc, tr }: EditorState, url: string, metadata?: object): Transaction {
+/**
+ * Sets the size or duration of a file in all blocks that show it, or removes them. Skips the undo
+ * history.
+ */
+export function updateFileBlocks(
+  { doc, tr }: EditorState,
+  url: string,
+  metadata?: object,
+): Transaction {
   const showsIt = ({ attrs }: Node) => attrs.block?.url === url;
   doc.forEach((node, start) => {
     if (!showsIt(node)) return;
@@ -184,13 +223,16 @@ export function applyDiff(state: EditorState, other: Node): Transaction {
   let equalAtEnd = 0;
   while (equalAtStart < minLength && before[equalAtStart].eq(after[equalAtStart])) equalAtStart++;
   const maxAtEnd = minLength - equalAtStart;
-  while (equalAtEnd < maxAtEnd && before.at(-1 - equalAtEnd)!.eq(after.at(-1 - equalAtEnd)!)) equalAtEnd++;
+  while (equalAtEnd < maxAtEnd && before.at(-1 - equalAtEnd)!.eq(after.at(-1 - equalAtEnd)!)) {
+    equalAtEnd++;
+  }
   const from = doc.resolve(0).posAtIndex(equalAtStart);
   const to = doc.resolve(0).posAtIndex(before.length - equalAtEnd);
   tr.replaceWith(from, to, after.slice(equalAtStart, after.length - equalAtEnd));
   const { node, start } = selectedBlock(state);
   tr.doc.forEach((block, position) => {
-    const hasCaret = block.isTextblock && block.attrs.id === node.attrs.id && start >= from && start < to;
+    const hasCaret =
+      block.isTextblock && block.attrs.id === node.attrs.id && start >= from && start < to;
     if (!hasCaret) return;
     const caret = position + Math.min(selection.from - start, block.nodeSize - 1);
     tr.setSelection(TextSelection.create(tr.doc, caret));
@@ -213,7 +255,8 @@ export const toggleList =
 export type InlineStyle = 'bold' | 'italic' | 'underline' | 'strikethrough';
 
 /** Toggles a style. It is removed only if all selected text has it. */
-export const toggleStyle = (name: InlineStyle) => toggleMark(schema.marks[name], null, { removeWhenPresent: false });
+export const toggleStyle = (name: InlineStyle) =>
+  toggleMark(schema.marks[name], null, { removeWhenPresent: false });
 
 /** Sets an attribute on every selected block that supports it. */
 export const setBlockAttribute =
@@ -230,14 +273,16 @@ export const setBlockAttribute =
   };
 
 /**
- * Assigns new ids to blocks that were split or pasted. They are deterministic, so that merging recognizes a paragraph that was
- * split on two devices: text keeps its id when Enter inserts an empty line before it, and the id of a part that is split off is
- * derived from its text.
+ * Assigns new ids to blocks that were split or pasted. They are deterministic, so that merging
+ * recognizes a paragraph that was split on two devices: text keeps its id when Enter inserts an
+ * empty line before it, and the id of a part that is split off is derived from its text.
  */
 export const uniqueIds = new Plugin({
   appendTransaction(transactions, _before, { doc, tr, storedMarks }) {
     if (!transactions.some(({ docChanged }) => docChanged)) return null;
-    const idsOfTexts = new Set(doc.children.flatMap(({ attrs, content }) => (content.size ? attrs.id : [])));
+    const idsOfTexts = new Set(
+      doc.children.flatMap(({ attrs, content }) => (content.size ? attrs.id : [])),
+    );
     const taken = new Set<string>();
     doc.forEach((block, pos) => {
       const { id } = block.attrs;

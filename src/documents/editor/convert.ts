@@ -23,19 +23,33 @@ export function toNode(block: PostBlock): Node {
 function inlineOf(run: TextAttributes): Node[] {
   const marks = marksOf(run);
   const lines = run.text.split('\n').map((line) => (line ? [schema.text(line, marks)] : []));
-  return lines.flatMap((line, i) => (i ? [schema.node('lineBreak', null, undefined, marks), ...line] : line));
+  return lines.flatMap((line, i) =>
+    i ? [schema.node('lineBreak', null, undefined, marks), ...line] : line,
+  );
 }
 
 const SIMPLE_MARKS = ['bold', 'italic', 'underline', 'strikethrough'] as const;
 
 function marksOf(run: TextAttributes): Mark[] {
-  const { color, highlight, link, mentionUserId: userId, mentionNickname: nickname, topicId, topicName } = run;
+  const {
+    color,
+    highlight,
+    link,
+    mentionUserId: userId,
+    mentionNickname: nickname,
+    topicId,
+    topicName,
+  } = run;
   const marks = SIMPLE_MARKS.filter((name) => run[name]).map((name) => schema.mark(name));
   if (color) marks.push(schema.mark('color', { value: color }));
   if (highlight) marks.push(schema.mark('background', { value: highlight }));
   if (link) marks.push(schema.mark('link', { href: link }));
-  if (userId !== undefined) marks.push(schema.mark('mention', { userId, nickname: nickname ?? '' }));
-  if (topicId !== undefined) marks.push(schema.mark('topic', { topicId, topicName: topicName ?? '' }));
+  if (userId !== undefined) {
+    marks.push(schema.mark('mention', { userId, nickname: nickname ?? '' }));
+  }
+  if (topicId !== undefined) {
+    marks.push(schema.mark('topic', { topicId, topicName: topicName ?? '' }));
+  }
   return marks;
 }
 
@@ -51,7 +65,9 @@ export function fromEditorDocument(document: Node): PostBlock[] {
 }
 
 function fromNode(node: Node): PostBlock {
-  if (node.type === schema.nodes.atomic) return { ...(node.attrs.block as AtomicBlock), id: node.attrs.id };
+  if (node.type === schema.nodes.atomic) {
+    return { ...(node.attrs.block as AtomicBlock), id: node.attrs.id };
+  }
   return { ...node.attrs, kind: node.type.name, runs: runsOf(node) } as TextBlock;
 }
 

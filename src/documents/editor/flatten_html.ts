@@ -1,5 +1,6 @@
-// Web pages, emails and office programs copy nested elements. Each is one of three kinds: a block determines the type of its
-// lines, a line element only starts its own line, and all others style the characters in them.
+// Web pages, emails and office programs copy nested elements. Each is one of three kinds: a block
+// determines the type of its lines, a line element only starts its own line, and all others style
+// the characters in them.
 
 const BLOCKS = 'h1, h2, h3, h4, h5, h6, blockquote, aside, li, p[style*="mso-list:"]';
 const LINES = `address, article, body, caption, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
@@ -11,7 +12,8 @@ const MARKER = '[style*="mso-list:Ignore" i]';
 const IGNORED = `head, noscript, object, script, style, template, title, br.Apple-interchange-newline, ${MARKER}`;
 
 /** A line break in the HTML source between Chinese characters, where it isn't a space. */
-const SOURCE_LINE_BREAK = /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
+const SOURCE_LINE_BREAK =
+  /([\u3000-\u9fff\uff00-\uffef])[ \t]*\r?\n[ \t]*(?=[\u3000-\u9fff\uff00-\uffef])/g;
 
 /** Flattens pasted HTML to a list of blocks like ours. */
 export function flattenHtml(pasted: Node): DocumentFragment {
@@ -33,13 +35,18 @@ interface Context {
 
 interface Block {
   element: Element;
-  /** Set after a nested list or heading. Later text is a paragraph, because an item has one marker. */
+  /**
+   * Set after a nested list or heading. Later text is a paragraph, because an item has one marker.
+   */
   hasNestedBlock?: boolean;
 }
 
 class HtmlFlattener {
   readonly blocks: DocumentFragment;
-  /** The element that receives lines, and the pasted block that it represents, unless that is a paragraph. */
+  /**
+   * The element that receives lines, and the pasted block that it represents, unless that is a
+   * paragraph.
+   */
   private open?: { block?: Element; element: Element };
   /** Number of blank lines since the last text in it. */
   private blankLines = 0;
@@ -63,21 +70,27 @@ class HtmlFlattener {
   read(parent: Node, context: Context) {
     for (const child of parent.childNodes) {
       if (child instanceof Text) this.readText(child.data, context);
-      else if (child instanceof Element && !child.matches(IGNORED)) this.readElement(child, context);
+      else if (child instanceof Element && !child.matches(IGNORED)) {
+        this.readElement(child, context);
+      }
     }
   }
 
   private readElement(element: Element, around: Context) {
     if (element.matches('br')) return this.breakLine(around);
-    const context = { ...around, preservesWhitespace: preservesWhitespace(element) ?? around.preservesWhitespace };
+    const context = {
+      ...around,
+      preservesWhitespace: preservesWhitespace(element) ?? around.preservesWhitespace,
+    };
     const isStyle = !element.matches(`${BLOCKS}, ${LINES}, ${ATOMIC}`);
     if (isStyle) return this.read(element, { ...context, styles: [...context.styles, element] });
     if (context.isRow) return this.read(element, context);
     this.endLine();
     const before = this.lines;
     if (element.matches(ATOMIC)) this.copyElement(element);
-    else if (element instanceof HTMLTableRowElement && !isLayoutRow(element)) this.readCells(element, context);
-    else if (element.matches(BLOCKS)) this.readBlock(element, context);
+    else if (element instanceof HTMLTableRowElement && !isLayoutRow(element)) {
+      this.readCells(element, context);
+    } else if (element.matches(BLOCKS)) this.readBlock(element, context);
     else this.read(element, context);
     this.endLine();
     if (element.matches('p') && this.lines === before) this.putLine(context.block?.element, []);
@@ -110,7 +123,9 @@ class HtmlFlattener {
   private readText(text: string, context: Context) {
     const isBetweenLines = !this.line && !this.isContinued && !/[^ \t\r\n\f]/.test(text);
     if (isBetweenLines) return;
-    const lines = context.preservesWhitespace ? text.split(/\r?\n/) : [text.replace(SOURCE_LINE_BREAK, '$1')];
+    const lines = context.preservesWhitespace
+      ? text.split(/\r?\n/)
+      : [text.replace(SOURCE_LINE_BREAK, '$1')];
     for (const [i, line] of lines.entries()) {
       if (i) this.breakLine(context);
       this.write(line, context);
@@ -118,12 +133,15 @@ class HtmlFlattener {
   }
 
   private write(text: string, context: Context) {
-    const trimmed = this.line || context.preservesWhitespace ? text : text.replace(/^[ \t\r\n\f]+/, '');
+    const trimmed =
+      this.line || context.preservesWhitespace ? text : text.replace(/^[ \t\r\n\f]+/, '');
     if (!trimmed) return;
     this.line ??= lineIn(context);
     if (this.lead) this.line.content.push(this.document.createTextNode(this.lead));
     this.lead = '';
-    const styles = context.preservesWhitespace ? [...context.styles, this.whitespaceSpan] : context.styles;
+    const styles = context.preservesWhitespace
+      ? [...context.styles, this.whitespaceSpan]
+      : context.styles;
     const styled = styles.reduceRight<Node>((inner, style) => {
       const around = style.cloneNode();
       around.appendChild(inner);
@@ -155,7 +173,9 @@ class HtmlFlattener {
       return;
     }
     if (isPart) {
-      for (let i = 0; i <= this.blankLines; i++) this.open!.element.append(this.document.createElement('br'));
+      for (let i = 0; i <= this.blankLines; i++) {
+        this.open!.element.append(this.document.createElement('br'));
+      }
     } else {
       this.endBlock();
     }
@@ -188,21 +208,30 @@ class HtmlFlattener {
   }
 }
 
-const lineIn = ({ block }: Context) => ({ block: block?.hasNestedBlock ? undefined : block?.element, content: [] });
+const lineIn = ({ block }: Context) => ({
+  block: block?.hasNestedBlock ? undefined : block?.element,
+  content: [],
+});
 
 /** Whether the element's own style preserves whitespace; undefined if it has none. */
 function preservesWhitespace(element: Element): boolean | undefined {
-  const [, value] = /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
+  const [, value] =
+    /white-space(?:-collapse)?:\s*(\w+)/.exec(element.getAttribute('style') ?? '') ?? [];
   return value ? /^(pre|break)/.test(value) : element.matches('pre') || undefined;
 }
 
 /** Many emails and web pages use tables for layout. */
-const isLayoutRow = (row: Element) => row.querySelector(`table, ${BLOCKS}, :is(p, div) ~ :is(p, div)`) !== null;
+const isLayoutRow = (row: Element) =>
+  row.querySelector(`table, ${BLOCKS}, :is(p, div) ~ :is(p, div)`) !== null;
 
 /** A list that continues after a paragraph would restart here, so its numbers become text. */
-const isContinuedList = (list: HTMLOListElement) => list.start > 1 && !list.previousElementSibling?.matches('ol, ul');
+const isContinuedList = (list: HTMLOListElement) =>
+  list.start > 1 && !list.previousElementSibling?.matches('ol, ul');
 
-/** A number, or a letter with a dot or bracket. A letter by itself is a bullet, which some fonts draw in its place. */
+/**
+ * A number, or a letter with a dot or bracket. A letter by itself is a bullet, which some fonts
+ * draw in its place.
+ */
 const NUMBERING = /[\p{N}一二三四五六七八九十]|\p{L}[^\p{L}\s]/u;
 
 function listOf(item: Element): 'ol' | 'ul' {

@@ -1,4 +1,10 @@
-import { AllSelection, type Command, type EditorState, NodeSelection, Plugin } from 'prosemirror-state';
+import {
+  AllSelection,
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+} from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { insertParagraph } from './commands';
 import { schema } from './schema';
@@ -6,13 +12,15 @@ import { schema } from './schema';
 const GAP_CURSOR = 'gap cursor';
 
 /**
- * Puts text that is typed or pasted while an image or card is selected into a new paragraph below it, instead of replacing it.
- * If the image or card is the first block, the caret can also be placed above it; the plugin state is true while it is there.
+ * Puts text that is typed or pasted while an image or card is selected into a new paragraph below
+ * it, instead of replacing it. If the image or card is the first block, the caret can also be
+ * placed above it; the plugin state is true while it is there.
  */
 export const gapCursor: Plugin<boolean> = new Plugin<boolean>({
   state: {
     init: () => false,
-    apply: (change, isActive) => change.getMeta(GAP_CURSOR) ?? (isActive && !change.selectionSet && !change.docChanged),
+    apply: (change, isActive) =>
+      change.getMeta(GAP_CURSOR) ?? (isActive && !change.selectionSet && !change.docChanged),
   },
   props: {
     handleKeyDown(view, event) {
@@ -25,11 +33,16 @@ export const gapCursor: Plugin<boolean> = new Plugin<boolean>({
       insertParagraphBeside(view.state, view.dispatch);
       return false;
     },
-    handleDOMEvents: { compositionstart: deleteAllBeforeComposition, beforeinput: handleKeylessInput },
+    handleDOMEvents: {
+      compositionstart: deleteAllBeforeComposition,
+      beforeinput: handleKeylessInput,
+    },
     decorations(state) {
       if (!hasGapCursor(state)) return null;
       const { nodeSize } = state.doc.firstChild!;
-      return DecorationSet.create(state.doc, [Decoration.node(0, nodeSize, { 'data-caret-above': '' })]);
+      return DecorationSet.create(state.doc, [
+        Decoration.node(0, nodeSize, { 'data-caret-above': '' }),
+      ]);
     },
   },
 });
@@ -46,21 +59,31 @@ export const insertParagraphBeside: Command = (state, dispatch) =>
 /** Moves the caret above an image or card that is the first block. */
 export const moveAboveFirstBlock: Command = ({ doc, tr }, dispatch) => {
   if (doc.firstChild!.type !== schema.nodes.atomic) return false;
-  dispatch?.(tr.setSelection(NodeSelection.create(doc, 0)).setMeta(GAP_CURSOR, true).scrollIntoView());
+  dispatch?.(
+    tr.setSelection(NodeSelection.create(doc, 0)).setMeta(GAP_CURSOR, true).scrollIntoView(),
+  );
   return true;
 };
 
-/** Selects an image or card that is the last block: browsers move the caret to the last text, which is above it. */
+/**
+ * Selects an image or card that is the last block: browsers move the caret to the last text, which
+ * is above it.
+ */
 export const selectLastAtomicBlock: Command = ({ doc, tr }, dispatch) => {
   const { type, nodeSize } = doc.lastChild!;
   if (type !== schema.nodes.atomic) return false;
-  dispatch?.(tr.setSelection(NodeSelection.create(doc, doc.content.size - nodeSize)).scrollIntoView());
+  dispatch?.(
+    tr.setSelection(NodeSelection.create(doc, doc.content.size - nodeSize)).scrollIntoView(),
+  );
   return true;
 };
 
 /** Moves the caret up from an image or card that is the first block. */
 export const enterGapCursor: Command = (state, dispatch) =>
-  isSelected(state) && state.selection.from === 0 && !hasGapCursor(state) && moveAboveFirstBlock(state, dispatch);
+  isSelected(state) &&
+  state.selection.from === 0 &&
+  !hasGapCursor(state) &&
+  moveAboveFirstBlock(state, dispatch);
 
 /** Selects the image or card again. */
 export const leaveGapCursor: Command = (state, dispatch) => {
@@ -69,7 +92,10 @@ export const leaveGapCursor: Command = (state, dispatch) => {
   return true;
 };
 
-/** Handles dictated text and characters from a palette, which have no key event and would go into the next paragraph. */
+/**
+ * Handles dictated text and characters from a palette, which have no key event and would go into
+ * the next paragraph.
+ */
 function handleKeylessInput(view: EditorView, event: InputEvent): boolean {
   if (event.inputType !== 'insertText' || !event.data || !isSelected(view.state)) return false;
   event.preventDefault();
@@ -78,7 +104,10 @@ function handleKeylessInput(view: EditorView, event: InputEvent): boolean {
   return true;
 }
 
-/** Firefox would insert composed text that replaces everything beside the blocks, and lose all but its first letter. */
+/**
+ * Firefox would insert composed text that replaces everything beside the blocks, and lose all but
+ * its first letter.
+ */
 function deleteAllBeforeComposition({ state, dispatch }: EditorView) {
   if (state.selection instanceof AllSelection) dispatch(state.tr.deleteSelection());
 }

@@ -6,7 +6,10 @@ import styles from './insert_sheet.module.css';
 import { type OnMediaLoaded, pickAudio, pickImages } from './pick_media';
 import { formatShortcut, headingShortcut, SHORTCUTS } from './shortcuts';
 
-/** Creates the blocks to insert, usually after the user picks something. Returns none if the user cancels. */
+/**
+ * Creates the blocks to insert, usually after the user picks something. Returns none if the user
+ * cancels.
+ */
 export type Insertion = (onLoaded: OnMediaLoaded) => PostBlock[] | Promise<PostBlock[]>;
 
 /** Insertions that the host of the editor supports. Entries without one are hidden. */
@@ -37,8 +40,16 @@ const insertItems = ({ record, mention, topics }: Insertions): InsertItem[] => [
       backgroundColor: DEFAULT_HIGHLIGHT_BLOCK_COLOR,
     })),
   },
-  { title: '引用', glyph: 'quote', insertion: singleBlock(() => ({ id: newBlockId(), kind: 'quote', runs: [] })) },
-  { title: '分割线', glyph: 'divider', insertion: singleBlock(() => ({ id: newBlockId(), kind: 'divider' })) },
+  {
+    title: '引用',
+    glyph: 'quote',
+    insertion: singleBlock(() => ({ id: newBlockId(), kind: 'quote', runs: [] })),
+  },
+  {
+    title: '分割线',
+    glyph: 'divider',
+    insertion: singleBlock(() => ({ id: newBlockId(), kind: 'divider' })),
+  },
   { title: '排盘记录', glyph: 'taiji', insertion: record },
   { title: '音频', glyph: 'music', insertion: pickAudio },
   { title: '图片', glyph: 'image', insertion: pickImages },

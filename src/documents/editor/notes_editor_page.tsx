@@ -22,7 +22,9 @@ interface NotesEditorPageProps {
   recordCard?: RecordCard;
 }
 
-/** Note editor. Stored text that isn't a document is read-only until the user chooses to edit it. */
+/**
+ * Note editor. Stored text that isn't a document is read-only until the user chooses to edit it.
+ */
 export function NotesEditorPage({ content, version, ...editor }: NotesEditorPageProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new version may bring back the same content
   const { document, isDocument } = useMemo(() => loadNoteDocument(content), [content, version]);
@@ -40,9 +42,15 @@ export function NotesEditorPage({ content, version, ...editor }: NotesEditorPage
   );
 }
 
-type NoteEditorProps = Omit<NotesEditorPageProps, 'content' | 'version'> & { document: PostDocument };
+type NoteEditorProps = Omit<NotesEditorPageProps, 'content' | 'version'> & {
+  document: PostDocument;
+};
 
-const NoteEditor = observer(function NoteEditor({ document, onDocumentChanged, ...view }: NoteEditorProps) {
+const NoteEditor = observer(function NoteEditor({
+  document,
+  onDocumentChanged,
+  ...view
+}: NoteEditorProps) {
   const [state] = useState(() => new BlockEditorState(document, onDocumentChanged));
   const shown = useRef(document);
   useEffect(() => {

@@ -33,7 +33,13 @@ const HIGHLIGHT_COLORS = {
 export function TextColourPalette({ onSelect }: { onSelect: (color?: string) => void }) {
   return (
     <div className={styles.palette} role="toolbar" aria-label="文字颜色">
-      <button type="button" className={styles.clear} title="清除颜色" aria-label="清除颜色" onClick={() => onSelect()}>
+      <button
+        type="button"
+        className={styles.clear}
+        title="清除颜色"
+        aria-label="清除颜色"
+        onClick={() => onSelect()}
+      >
         <Icon name="close" size={16} />
       </button>
       <Swatches colors={TEXT_COLORS} onSelect={onSelect} />
@@ -49,7 +55,11 @@ interface HighlightColourPaletteProps {
 export function HighlightColourPalette({ current, onSelect }: HighlightColourPaletteProps) {
   return (
     <div className={styles.palette} role="toolbar" aria-label="背景颜色">
-      <Swatches colors={HIGHLIGHT_COLORS} current={parseHexColor(current)?.toUpperCase()} onSelect={onSelect} />
+      <Swatches
+        colors={HIGHLIGHT_COLORS}
+        current={parseHexColor(current)?.toUpperCase()}
+        onSelect={onSelect}
+      />
     </div>
   );
 }

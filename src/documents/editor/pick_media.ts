@@ -10,15 +10,18 @@ const MAX_IMAGES = 9;
 /** The size of an image, or the seconds of a recording. */
 export type MediaMetadata = ImageSize | { duration: number };
 
-/** Reports the size or duration of a file that is already inserted. Without `metadata`, it can't be shown. */
+/**
+ * Reports the size or duration of a file that is already inserted. Without `metadata`, it can't be
+ * shown.
+ */
 export type OnMediaLoaded = (url: string, metadata?: MediaMetadata) => void;
 
 export const pickImages = async (onLoaded: OnMediaLoaded) =>
   imageBlocksOf(await pickFiles('image/*', { multiple: true }), onLoaded);
 
 /**
- * Returns image blocks immediately. The files are read and scaled down while the user types on, and sending the document waits
- * for them. Images that can't be read are removed with an error message.
+ * Returns image blocks immediately. The files are read and scaled down while the user types on, and
+ * sending the document waits for them. Images that can't be read are removed with an error message.
  */
 export function imageBlocksOf(files: File[], onLoaded: OnMediaLoaded): ImageBlock[] {
   if (files.length > MAX_IMAGES) ToastService.info(`一次最多插入 ${MAX_IMAGES} 张图片`);
@@ -69,8 +72,8 @@ async function removeFailed(files: PendingFile[], failure: string, onLoaded: OnM
 const METADATA_TIMEOUT_MS = 3000;
 
 /**
- * Returns the duration of a recording in seconds, or undefined if this browser can't play it, as others may. Rejects files that
- * only claim to be audio.
+ * Returns the duration of a recording in seconds, or undefined if this browser can't play it, as
+ * others may. Rejects files that only claim to be audio.
  */
 async function readDuration(file: File): Promise<number | undefined> {
   if (!file.type.startsWith('audio/')) throw new TypeError(file.type);
@@ -78,7 +81,8 @@ async function readDuration(file: File): Promise<number | undefined> {
   if (!player.canPlayType(file.type)) return undefined;
   player.src = URL.createObjectURL(file);
   return new Promise<number | undefined>((resolve, reject) => {
-    player.onloadedmetadata = () => resolve(Number.isFinite(player.duration) ? player.duration : undefined);
+    player.onloadedmetadata = () =>
+      resolve(Number.isFinite(player.duration) ? player.duration : undefined);
     player.onerror = () => reject(new TypeError(file.type));
     setTimeout(resolve, METADATA_TIMEOUT_MS);
   }).finally(() => URL.revokeObjectURL(player.src));

@@ -7,7 +7,9 @@ export const placeholder = new Plugin({
     decorations({ doc }) {
       const first = doc.firstChild!;
       if (!first.isTextblock || first.content.size) return null;
-      return DecorationSet.create(doc, [Decoration.node(0, first.nodeSize, { 'data-placeholder': '开始记录...' })]);
+      return DecorationSet.create(doc, [
+        Decoration.node(0, first.nodeSize, { 'data-placeholder': '开始记录...' }),
+      ]);
     },
   },
 });

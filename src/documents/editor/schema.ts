@@ -5,7 +5,11 @@ import { safeLink } from '../media_url';
 import { parseBlock } from '../parse_block';
 import { serializeBlock } from '../serialize_block';
 
-const text = (spec: Partial<NodeSpec>): NodeSpec => ({ group: 'block', content: 'inline*', ...spec });
+const text = (spec: Partial<NodeSpec>): NodeSpec => ({
+  group: 'block',
+  content: 'inline*',
+  ...spec,
+});
 
 const alignable = (tag: string): Partial<NodeSpec> => ({
   attrs: { id: { default: '' }, align: { default: undefined } },
@@ -14,8 +18,9 @@ const alignable = (tag: string): Partial<NodeSpec> => ({
 });
 
 /**
- * ProseMirror's schema of a document: a flat list of blocks. Pasted content keeps its structure and basic styles. Colors and
- * embedded blocks are only parsed from our own attributes, which keeps out foreign styles and remote images.
+ * ProseMirror's schema of a document: a flat list of blocks. Pasted content keeps its structure and
+ * basic styles. Colors and embedded blocks are only parsed from our own attributes, which keeps out
+ * foreign styles and remote images.
  */
 export const schema = new Schema({
   nodes: {
@@ -53,7 +58,10 @@ export const schema = new Schema({
       parseDOM: [
         {
           tag: 'aside',
-          getAttrs: (dom) => ({ ...alignOf(dom), backgroundColor: colorFrom(dom) || DEFAULT_HIGHLIGHT_BLOCK_COLOR }),
+          getAttrs: (dom) => ({
+            ...alignOf(dom),
+            backgroundColor: colorFrom(dom) || DEFAULT_HIGHLIGHT_BLOCK_COLOR,
+          }),
         },
       ],
       toDOM: ({ attrs: { align, backgroundColor } }) => {
@@ -90,7 +98,9 @@ export const schema = new Schema({
     bold: styleMark(['strong', 'b'], ({ fontWeight }) => /^(bold|[6-9]00)$/.test(fontWeight)),
     italic: styleMark(['em', 'i'], ({ fontStyle }) => fontStyle === 'italic'),
     underline: styleMark(['u'], ({ textDecoration }) => textDecoration.includes('underline')),
-    strikethrough: styleMark(['s', 'del'], ({ textDecoration }) => textDecoration.includes('line-through')),
+    strikethrough: styleMark(['s', 'del'], ({ textDecoration }) =>
+      textDecoration.includes('line-through'),
+    ),
     background: colorMark('highlight', (color) => backgroundStyle(color)),
     color: colorMark('color', (color) => ({ color: textColour(color) })),
     link: {
@@ -104,22 +114,42 @@ export const schema = new Schema({
   },
 });
 
-/** Other programs use an element or the style of a span, and some wrap documents in a "b" that isn't bold. */
+/**
+ * Other programs use an element or the style of a span, and some wrap documents in a "b" that isn't
+ * bold.
+ */
 function styleMark(tags: string[], isSet: (style: CSSStyleDeclaration) => boolean): MarkSpec {
   return {
     parseDOM: [
-      ...tags.map((tag): TagParseRule => ({ tag, getAttrs: (dom) => dom.style.fontWeight !== 'normal' && null })),
+      ...tags.map(
+        (tag): TagParseRule => ({
+          tag,
+          getAttrs: (dom) => dom.style.fontWeight !== 'normal' && null,
+        }),
+      ),
       { tag: 'span', consuming: false, getAttrs: (dom) => isSet(dom.style) && null },
     ],
     toDOM: () => [tags[0], 0],
   };
 }
 
-function colorMark(name: string, styleOf: (color: string) => Record<string, string | undefined>): MarkSpec {
+function colorMark(
+  name: string,
+  styleOf: (color: string) => Record<string, string | undefined>,
+): MarkSpec {
   return {
     attrs: { value: {} },
-    parseDOM: [{ tag: `span[data-${name}]`, getAttrs: (dom) => ({ value: dom.getAttribute(`data-${name}`) }) }],
-    toDOM: ({ attrs: { value } }) => ['span', { [`data-${name}`]: value, style: styleText(styleOf(value)) }, 0],
+    parseDOM: [
+      {
+        tag: `span[data-${name}]`,
+        getAttrs: (dom) => ({ value: dom.getAttribute(`data-${name}`) }),
+      },
+    ],
+    toDOM: ({ attrs: { value } }) => [
+      'span',
+      { [`data-${name}`]: value, style: styleText(styleOf(value)) },
+      0,
+    ],
   };
 }
 
@@ -140,13 +170,19 @@ function tagMark(kind: string, id: string, name: string): MarkSpec {
         getAttrs: ({ dataset }) => ({ [id]: dataset.id, [name]: dataset.name }),
       },
     ],
-    toDOM: ({ attrs }) => ['b', { 'data-tag': kind, 'data-id': attrs[id], 'data-name': attrs[name] }, 0],
+    toDOM: ({ attrs }) => [
+      'b',
+      { 'data-tag': kind, 'data-id': attrs[id], 'data-name': attrs[name] },
+      0,
+    ],
   };
 }
 
 function alignment(align?: string, style = '') {
   const moved = align === 'center' || align === 'right';
-  return moved ? { 'data-align': align, style: `text-align: ${align}; ${style}` } : { style: style || undefined };
+  return moved
+    ? { 'data-align': align, style: `text-align: ${align}; ${style}` }
+    : { style: style || undefined };
 }
 
 function alignOf(dom: HTMLElement) {
@@ -165,11 +201,15 @@ function colorFrom(dom: HTMLElement) {
 /** URLs of images and recordings that were copied or cut in this tab. */
 const copiedFiles = new Set<string>();
 
-/** Parses a block copied from our documents. Accepts only files copied in this tab, stored locally or on our server. */
+/**
+ * Parses a block copied from our documents. Accepts only files copied in this tab, stored locally
+ * or on our server.
+ */
 function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
     const [block] = parseBlock(JSON.parse(dom.dataset.block!)) as AtomicBlock[];
-    const isForeign = 'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
+    const isForeign =
+      'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
     return isForeign || 'runs' in block ? false : { block };
   } catch {
     return false;

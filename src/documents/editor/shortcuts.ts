@@ -11,7 +11,12 @@ import {
   toggleList,
   toggleStyle,
 } from './commands';
-import { enterGapCursor, leaveGapCursor, moveAboveFirstBlock, selectLastAtomicBlock } from './gap_cursor';
+import {
+  enterGapCursor,
+  leaveGapCursor,
+  moveAboveFirstBlock,
+  selectLastAtomicBlock,
+} from './gap_cursor';
 import { schema } from './schema';
 
 const { heading, bulletedList, numberedList, paragraph } = schema.nodes;
@@ -49,7 +54,9 @@ export const KEYMAP: Record<string, Command> = {
   [SHORTCUTS.bulletedList]: toggleList(bulletedList),
   [SHORTCUTS.below]: insertParagraph('below'),
   'Mod-Alt-0': setBlockType(paragraph),
-  ...Object.fromEntries([1, 2, 3, 4, 5, 6].map((level) => [headingShortcut(level), setBlockType(heading, { level })])),
+  ...Object.fromEntries(
+    [1, 2, 3, 4, 5, 6].map((level) => [headingShortcut(level), setBlockType(heading, { level })]),
+  ),
   Enter: splitBlock,
   'Shift-Enter': insertLineBreak,
   Backspace: backspace,

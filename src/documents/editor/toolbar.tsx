@@ -31,7 +31,10 @@ interface EditorToolbarProps {
   insertions?: Insertions;
 }
 
-export const EditorToolbar = observer(function EditorToolbar({ state, insertions = {} }: EditorToolbarProps) {
+export const EditorToolbar = observer(function EditorToolbar({
+  state,
+  insertions = {},
+}: EditorToolbarProps) {
   const [paletteOpen, setPaletteOpen] = useState(false);
   const { style } = state;
   const hasPalette = paletteOpen || !!style.background;
@@ -40,13 +43,20 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
   }, [hasPalette, state]);
 
   const addBlock = async () => {
-    const insertion = await openSheet<Insertion>(<BlockInsertSheet insertions={insertions} />, { label: '添加块' });
+    const insertion = await openSheet<Insertion>(<BlockInsertSheet insertions={insertions} />, {
+      label: '添加块',
+    });
     if (insertion) await state.insertWhenReady(insertion(state.updateFile));
   };
 
   // Taps must not take the focus, which would clear the selection and close the on-screen keyboard.
   return (
-    <div className={styles.toolbar} role="toolbar" aria-label="格式" onMouseDown={(event) => event.preventDefault()}>
+    <div
+      className={styles.toolbar}
+      role="toolbar"
+      aria-label="格式"
+      onMouseDown={(event) => event.preventDefault()}
+    >
       <div className={styles.bar}>
         <ToolbarIconButton icon="add" label="添加块" onClick={addBlock} />
         <hr />
@@ -67,7 +77,10 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
             expanded={paletteOpen}
             onClick={() => setPaletteOpen(!paletteOpen)}
           >
-            <i className={styles.color} style={{ background: textColour(style.color) ?? 'var(--text)' }} />
+            <i
+              className={styles.color}
+              style={{ background: textColour(style.color) ?? 'var(--text)' }}
+            />
           </ToolbarIconButton>
           <hr />
           {ALIGNMENTS.map(([alignment, label]) => (
@@ -96,7 +109,11 @@ export const EditorToolbar = observer(function EditorToolbar({ state, insertions
           disabled={!state.canRedo}
           onClick={state.redo}
         />
-        <ToolbarIconButton icon="more" label="段落操作" onClick={() => showBlockActionSheet(state)} />
+        <ToolbarIconButton
+          icon="more"
+          label="段落操作"
+          onClick={() => showBlockActionSheet(state)}
+        />
       </div>
       {paletteOpen && (
         <TextColourPalette

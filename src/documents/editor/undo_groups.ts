@@ -7,8 +7,9 @@ const SENTENCE_END = /[。！？…；.!?;]/;
 export const OWN_UNDO_GROUP = 'own undo group';
 
 /**
- * Applies a change so that 撤销 reverts about a sentence at a time, however fast the user types: an undo group starts after
- * each sentence and paragraph, where selected text is replaced, and around pasted or inserted content.
+ * Applies a change so that 撤销 reverts about a sentence at a time, however fast the user types: an
+ * undo group starts after each sentence and paragraph, where selected text is replaced, and around
+ * pasted or inserted content.
  */
 export function applyWithUndoGroups(state: EditorState, change: Transaction): EditorState {
   if (!change.docChanged || change.getMeta('history$')) return state.apply(change);

@@ -23,8 +23,13 @@ export const Carousel = observer(function Carousel({ className }: { className: s
 });
 
 const AUTOPLAY_INTERVAL_MS = 4000;
-/** Pauses while hovered, pressed or focused. Touch devices ignore hover, which their browsers keep after a tap. */
-const PAUSE_SELECTOR = hasKeyboard ? ':hover, :active, :has(:focus-visible)' : ':active, :has(:focus-visible)';
+/**
+ * Pauses while hovered, pressed or focused. Touch devices ignore hover, which their browsers keep
+ * after a tap.
+ */
+const PAUSE_SELECTOR = hasKeyboard
+  ? ':hover, :active, :has(:focus-visible)'
+  : ':active, :has(:focus-visible)';
 
 const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }) {
   const [viewport, embla] = useEmblaCarousel({ loop: true, duration: 36 });
@@ -70,8 +75,16 @@ const Slides = observer(function Slides({ slides }: { slides: readonly Slide[] }
 function SlideImage({ slide, number }: { slide: Slide; number: number }) {
   const [isBroken, onError] = useImageError(slide.imageUrl);
   return (
-    <button type="button" aria-label={`精选 ${number}`} onClick={() => openWebPage(slide.linkUrl, 'Lumivar')}>
-      {isBroken ? <Icon name="image" size={48} /> : <img src={slide.imageUrl} alt="" onError={onError} />}
+    <button
+      type="button"
+      aria-label={`精选 ${number}`}
+      onClick={() => openWebPage(slide.linkUrl, 'Lumivar')}
+    >
+      {isBroken ? (
+        <Icon name="image" size={48} />
+      ) : (
+        <img src={slide.imageUrl} alt="" onError={onError} />
+      )}
     </button>
   );
 }

@@ -13,9 +13,12 @@ export interface Slide {
 }
 
 const SLOTS = [1, 2, 3];
-const slideFileUrl = (slot: number, name: string) => `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
+const slideFileUrl = (slot: number, name: string) =>
+  `${config.assetBase}/content/carousel%2F${slot}%2F${name}`;
 
-/** Images and links are published separately from the application. Slides without a link are hidden. */
+/**
+ * Images and links are published separately from the application. Slides without a link are hidden.
+ */
 export class CarouselState {
   slides?: Slide[];
   readonly life = new Lifetime();
@@ -46,7 +49,10 @@ export class CarouselState {
   }
 }
 
-/** Returns the published link of a slot, the product site if there is none, or undefined if the request fails. */
+/**
+ * Returns the published link of a slot, the product site if there is none, or undefined if the
+ * request fails.
+ */
 async function fetchLinkUrl(slot: number): Promise<string | undefined> {
   try {
     const response = await withRetry(() => fetch(slideFileUrl(slot, 'url.json')));

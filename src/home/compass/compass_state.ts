@@ -6,12 +6,17 @@ import { mountainsFrom, oppositeMountain } from '../../charts/casting/mountains'
 
 /** Browsers provide sensor data only to pages loaded over https. */
 const noCompassMessage = () =>
-  globalThis.isSecureContext === false ? '浏览器只在 https 地址提供方向数据' : '设备不支持指南针传感器';
+  globalThis.isSecureContext === false
+    ? '浏览器只在 https 地址提供方向数据'
+    : '设备不支持指南针传感器';
 
 const SENSOR_TIMEOUT_MS = 3000;
 const HAPTIC_STEP_DEGREES = 3;
 
-/** Returns the mountain that the device points to, which is at the back of the house, and the opposite one in front. */
+/**
+ * Returns the mountain that the device points to, which is at the back of the house, and the
+ * opposite one in front.
+ */
 export function seatAndFacing(heading: number) {
   const seat = mountainsFrom('子')[Math.floor((heading + 7.5) / 15) % 24];
   return { seat: seat.name, facing: oppositeMountain(seat).name };
@@ -44,7 +49,9 @@ export class CompassPageState {
 
   private onHeadingChange(heading?: number) {
     if (heading === undefined) return this.fail(noCompassMessage());
-    if (this.status === 'ready' && Math.abs(heading - this.heading) > HAPTIC_STEP_DEGREES) haptic('medium');
+    if (this.status === 'ready' && Math.abs(heading - this.heading) > HAPTIC_STEP_DEGREES) {
+      haptic('medium');
+    }
     this.heading = heading;
     this.status = 'ready';
   }

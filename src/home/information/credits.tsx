@@ -50,7 +50,9 @@ const ContributorNames = () => (
       <li key={i}>
         <button
           type="button"
-          onClick={() => openDialog(<Contribution {...contributor} />, { label: '人物贡献', transition: 'zoom' })}
+          onClick={() =>
+            openDialog(<Contribution {...contributor} />, { label: '人物贡献', transition: 'zoom' })
+          }
         >
           <i>@</i>
           {contributor.name}

@@ -5,8 +5,12 @@ import { openPage } from '../../app/shell/open';
 import type { OpenAgreement } from '../../app/shell/privacy_dialog';
 import { currentLayout, isWide } from '../../app/ui/use_layout';
 
-const UserAgreementPage = lazyPage(async () => (await import('./agreement_pages')).UserAgreementPage);
-const PrivacyPolicyPage = lazyPage(async () => (await import('./agreement_pages')).PrivacyPolicyPage);
+const UserAgreementPage = lazyPage(
+  async () => (await import('./agreement_pages')).UserAgreementPage,
+);
+const PrivacyPolicyPage = lazyPage(
+  async () => (await import('./agreement_pages')).PrivacyPolicyPage,
+);
 const InAppWebPage = lazyPage(async () => (await import('../web/web_page')).InAppWebPage);
 
 const DOCUMENTS = {
@@ -14,7 +18,9 @@ const DOCUMENTS = {
   隐私政策: { path: '/privacy/', page: <PrivacyPolicyPage /> },
 };
 
-/** Opens a legal document: the one on the product's web site if there is one, else the built-in one. */
+/**
+ * Opens a legal document: the one on the product's web site if there is one, else the built-in one.
+ */
 export const openAgreement: OpenAgreement = (title) => {
   const { path, page } = DOCUMENTS[title];
   const url = config.productSite + path;

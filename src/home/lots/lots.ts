@@ -49,8 +49,14 @@ export function lotTitleLines({ hasStories }: OracleLotSet, { name }: OracleLot)
 }
 
 /** Returns the verse, one clause per line, and the sections that explain it. */
-export function lotSections({ sections }: OracleLotSet, lot: OracleLot): { heading: string; text: string }[] {
-  const verse = { heading: '签诗', text: lot.qianwen?.replace(/[，。；？！]/g, '$&\n').trim() ?? '' };
+export function lotSections(
+  { sections }: OracleLotSet,
+  lot: OracleLot,
+): { heading: string; text: string }[] {
+  const verse = {
+    heading: '签诗',
+    text: lot.qianwen?.replace(/[，。；？！]/g, '$&\n').trim() ?? '',
+  };
   const notes = sections.map(([key, heading]) => ({ heading, text: lot[key] ?? '' }));
   return [verse, ...notes].filter(({ text }) => text !== '');
 }

@@ -14,9 +14,12 @@ const PREVIEW_COUNT = 2;
 /** The tab 课程 of the home page, with the courses of the shop. */
 export function CoursesTab() {
   const courses = useScreen(
-    () => new AsyncResource(() => Promise.all(['基础知识库', '进阶课'].map(fetchProductsByCategory))),
+    () =>
+      new AsyncResource(() => Promise.all(['基础知识库', '进阶课'].map(fetchProductsByCategory))),
   );
-  return <AwaitResource resource={courses}>{(lists) => <CourseLists lists={lists} />}</AwaitResource>;
+  return (
+    <AwaitResource resource={courses}>{(lists) => <CourseLists lists={lists} />}</AwaitResource>
+  );
 }
 
 function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) {
@@ -29,14 +32,20 @@ function CourseLists({ lists: [basics, advanced] }: { lists: ShopProduct[][] }) 
         subtitle="系统学习易学基础"
         actions={
           hasMore && (
-            <Button variant="text" onClick={() => openPage(<AllCourses products={basics} />, { title: '全部知识库' })}>
+            <Button
+              variant="text"
+              onClick={() => openPage(<AllCourses products={basics} />, { title: '全部知识库' })}
+            >
               查看全部
             </Button>
           )
         }
       >
         {basics.length ? (
-          <ProductList products={hasMore ? basics.slice(0, PREVIEW_COUNT) : basics} showsAction={wide} />
+          <ProductList
+            products={hasMore ? basics.slice(0, PREVIEW_COUNT) : basics}
+            showsAction={wide}
+          />
         ) : (
           <p className={styles.none}>{wide ? '暂无知识库内容' : '暂无数据'}</p>
         )}

@@ -2,7 +2,13 @@ import { Icon, type IconName } from '../../app/ui/icon';
 import { useImageError } from '../../app/ui/use_image_error';
 import { isWide, useLayout } from '../../app/ui/use_layout';
 import styles from './product_cards.module.css';
-import { courseTagFromTitle, formatPrice, isFree, openShopProductPage, type ShopProduct } from './shop';
+import {
+  courseTagFromTitle,
+  formatPrice,
+  isFree,
+  openShopProductPage,
+  type ShopProduct,
+} from './shop';
 
 interface ProductRowProps {
   product: ShopProduct;

@@ -30,8 +30,14 @@ test('parses the valid fields of a product and ignores the others', () => {
 test('requests a category by its name and treats an error response as no products', async () => {
   const request = respondWith({ code: 200, data: [{ id: 1, title: '课' }] });
   expect(await fetchProductsByCategory('进阶课')).toMatchObject([{ id: '1', title: '课' }]);
-  expect(request.mock.calls[0]).toContain('/community/api/shop/products/category/%E8%BF%9B%E9%98%B6%E8%AF%BE');
-  for (const errorResponse of [{ code: 0, data: [{ id: 1 }] }, { code: 200, data: null }, { code: 400 }]) {
+  expect(request.mock.calls[0]).toContain(
+    '/community/api/shop/products/category/%E8%BF%9B%E9%98%B6%E8%AF%BE',
+  );
+  for (const errorResponse of [
+    { code: 0, data: [{ id: 1 }] },
+    { code: 200, data: null },
+    { code: 400 },
+  ]) {
     respondWith(errorResponse);
     expect(await fetchProductsByCategory('进阶课')).toEqual([]);
   }
@@ -65,7 +71,10 @@ test('lets the user pay again after a failure, and closes the page after a succe
     for (let tap = 0; tap < 2; tap++) state.pay();
     expect(state.busy).toBe(true);
     vi.advanceTimersByTime(2000);
-    expect([state.busy, ...messages.map(({ mock }) => mock.calls.length)]).toEqual([false, ...counts]);
+    expect([state.busy, ...messages.map(({ mock }) => mock.calls.length)]).toEqual([
+      false,
+      ...counts,
+    ]);
     expect(close).not.toHaveBeenCalled();
   }
   vi.advanceTimersByTime(1000);

@@ -5,7 +5,10 @@ import { ApiClient } from '../../app/net/api_client';
 import { firstCharacters } from '../../app/truncate';
 import { openWebPage } from '../open_web_page';
 
-/** A product such as a course. The application only lists products; users buy them on the pages of the shop. */
+/**
+ * A product such as a course. The application only lists products; users buy them on the pages of
+ * the shop.
+ */
 export interface ShopProduct {
   id: string;
   title: string;
@@ -21,9 +24,16 @@ export const fetchProductsByCategory = (category: string) =>
 
 export const fetchCampProducts = () => fetchProducts('/shop/camp-products');
 
-/** Returns an empty list if the shop responds with an error. Throws if it is unreachable or the response is malformed. */
+/**
+ * Returns an empty list if the shop responds with an error. Throws if it is unreachable or the
+ * response is malformed.
+ */
 async function fetchProducts(path: string): Promise<ShopProduct[]> {
-  const { status, body } = await ApiClient.shared.send({ method: 'GET', base: config.communityBase, path });
+  const { status, body } = await ApiClient.shared.send({
+    method: 'GET',
+    base: config.communityBase,
+    path,
+  });
   if (status !== 200 || body === undefined) return [];
   const { code, data } = requireObject(body);
   if (code !== 200) return [];
@@ -50,7 +60,10 @@ export const formatPrice = (price: number) => (price <= 0 ? '免费' : `¥${Math
 
 const TAGS = ['六爻', '八字', '面相', '梅花', '奇门', '紫微', '大六壬', '小六壬', '玄空', '风水'];
 
-/** Returns the subject of a course, or the first two characters of its title. Replaces a missing cover. */
+/**
+ * Returns the subject of a course, or the first two characters of its title. Replaces a missing
+ * cover.
+ */
 export const courseTagFromTitle = (title: string) =>
   TAGS.find((tag) => title.includes(tag)) ?? firstCharacters(title, 2);
 

@@ -7,13 +7,18 @@ test.each([
   ['{"action":"showToast","params":{"message":"已收藏","type":"success"}}', 'success 已收藏'],
   ['{"action":"showToast","params":{"message":"已收藏"}}', 'info 已收藏'],
   ['{"action":"navigate","params":{"route":"toString"}}', 'warning 未找到路由: toString'],
-  ['{"action":"navigate","params":{"route":"product","arguments":{"price":"199"}}}', 'error 消息解析失败: 价格'],
+  [
+    '{"action":"navigate","params":{"route":"product","arguments":{"price":"199"}}}',
+    'error 消息解析失败: 价格',
+  ],
   ['{"action":"open"}', 'warning 未知的操作: open'],
   ['{"action":["navigate"]}', 'error 消息解析失败: 不是文本'],
 ])('responds to the message %s of a web page: %s', (message, expected) => {
   const effects: string[] = [];
   for (const type of ['success', 'info', 'warning', 'error'] as const) {
-    vi.spyOn(ToastService, type).mockImplementation((text: string) => void effects.push(`${type} ${text}`));
+    vi.spyOn(ToastService, type).mockImplementation(
+      (text: string) => void effects.push(`${type} ${text}`),
+    );
   }
   const product = ({ price }: { price?: unknown }) => {
     if (typeof price !== 'number') throw new Error('价格');

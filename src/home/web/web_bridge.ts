@@ -3,7 +3,10 @@ import { type JsonObject, requireObject } from '../../app/json';
 import { openPage } from '../../app/shell/open';
 import { ToastService } from '../../app/ui/toast';
 
-/** Renders the pages that an embedded web page may open, by route name. The functions throw on invalid parameters. */
+/**
+ * Renders the pages that an embedded web page may open, by route name. The functions throw on
+ * invalid parameters.
+ */
 export type WebRoutes = Record<string, (params: JsonObject) => ReactNode>;
 
 /** Handles messages from an embedded web page: it may open a page, show a toast or close itself. */
@@ -25,9 +28,15 @@ export class WebBridge {
   private handleAction(action: string, params: JsonObject) {
     switch (action) {
       case 'navigate':
-        return this.navigate(requireString(params.route ?? ''), requireObject(params.arguments ?? {}));
+        return this.navigate(
+          requireString(params.route ?? ''),
+          requireObject(params.arguments ?? {}),
+        );
       case 'showToast':
-        return this.showToast(requireString(params.message ?? ''), requireString(params.type ?? 'info'));
+        return this.showToast(
+          requireString(params.message ?? ''),
+          requireString(params.type ?? 'info'),
+        );
       case 'closeWebView':
         return this.closePage();
       default:
@@ -39,7 +48,8 @@ export class WebBridge {
     const renderPage = Object.hasOwn(this.routes, route) && this.routes[route];
     if (!renderPage) return ToastService.warning(`未找到路由: ${route}`);
     void openPage(renderPage(params));
-    ToastService.show('正在跳转...', { type: 'success', position: 'center' }); // the page title stays visible
+    // The page title stays visible.
+    ToastService.show('正在跳转...', { type: 'success', position: 'center' });
   }
 
   private showToast(message: string, type: string) {

@@ -19,7 +19,11 @@ test.each([
 });
 
 test('returns no life trigram without a gender or a year', () => {
-  expect([lifeGuaOf('', 1990), lifeGuaOf('male', 1990), lifeGuaOf('男')]).toEqual([undefined, undefined, undefined]);
+  expect([lifeGuaOf('', 1990), lifeGuaOf('male', 1990), lifeGuaOf('男')]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });
 
 test.each([
@@ -38,5 +42,9 @@ test.each([
 });
 
 test('returns no house for an unknown orientation', () => {
-  expect([houseGuaOf(' 坐北朝南'), houseGuaOf('北'), houseGuaOf()]).toEqual([undefined, undefined, undefined]);
+  expect([houseGuaOf(' 坐北朝南'), houseGuaOf('北'), houseGuaOf()]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });

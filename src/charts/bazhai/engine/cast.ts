@@ -1,8 +1,28 @@
 import type { Luck } from '../../../calendar_core/almanac/day_attributes';
 
-export const PALACE_DIRECTIONS = ['东南', '南', '西南', '东', '中宫', '西', '东北', '北', '西北'] as const;
+export const PALACE_DIRECTIONS = [
+  '东南',
+  '南',
+  '西南',
+  '东',
+  '中宫',
+  '西',
+  '东北',
+  '北',
+  '西北',
+] as const;
 /** The trigram and Luo Shu number of each palace, row by row with south at the top. */
-export const PALACE_TRIGRAMS = ['巽四', '离九', '坤二', '震三', '中宫', '兑七', '艮八', '坎一', '乾六'] as const;
+export const PALACE_TRIGRAMS = [
+  '巽四',
+  '离九',
+  '坤二',
+  '震三',
+  '中宫',
+  '兑七',
+  '艮八',
+  '坎一',
+  '乾六',
+] as const;
 export const CENTER = 4;
 
 /** The back and the front of a house, in display order. */
@@ -14,7 +34,10 @@ export const ORIENTATIONS: readonly string[] = [
 
 export type StarName = (typeof STARS_BY_CHANGE)[number];
 
-/** Indexed by the lines that differ between the trigrams of house and palace: bottom 1, middle 2, top 4. */
+/**
+ * Indexed by the lines that differ between the trigrams of house and palace: bottom 1, middle 2,
+ * top 4.
+ */
 const STARS_BY_CHANGE = ['伏位', '祸害', '绝命', '天医', '生气', '六煞', '五鬼', '延年'] as const;
 const GOOD_STARS: readonly StarName[] = ['伏位', '生气', '延年', '天医'];
 
@@ -59,7 +82,10 @@ export const castBazhai = ({ orientation, gender, year }: BazhaiRequest): Bazhai
   life: lifeGuaOf(gender, year),
 });
 
-/** Returns the trigram of a house, that of the direction at its back, and the star that it gives to each direction. */
+/**
+ * Returns the trigram of a house, that of the direction at its back, and the star that it gives to
+ * each direction.
+ */
 export function houseGuaOf(orientation?: string): BazhaiHouseGua | undefined {
   if (!orientation || !ORIENTATIONS.includes(orientation)) return undefined;
   const back = orientation.slice(1, orientation.indexOf('朝'));

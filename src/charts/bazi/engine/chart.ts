@@ -26,13 +26,20 @@ export const PILLAR_PLACES = ['year', 'month', 'day', 'hour'] as const;
 export const natalPillarDetails = (chart: BaziChart): PillarDetails[] =>
   chart.pillars.all.map((pillar, i) => pillarDetails(chart, pillar, PILLAR_PLACES[i]));
 
-export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPlace = 'other'): PillarDetails {
+export function pillarDetails(
+  chart: BaziChart,
+  pillar: Ganzhi,
+  place: PillarPlace = 'other',
+): PillarDetails {
   const dayStem = chart.pillars.dayPillar.stem;
   const { stem, branch, nayin, xunKong } = pillar;
   return {
     pillar,
     tenGod: dayStem.tenGodOf(stem),
-    hiddenStems: branch.hiddenStems.map((hidden) => ({ stem: hidden.stem, tenGod: dayStem.tenGodOf(hidden.stem) })),
+    hiddenStems: branch.hiddenStems.map((hidden) => ({
+      stem: hidden.stem,
+      tenGod: dayStem.tenGodOf(hidden.stem),
+    })),
     lifeStage: dayStem.lifeStageAt(branch),
     ownStage: stem.lifeStageAt(branch),
     voidBranches: xunKong.join(''),
@@ -42,4 +49,5 @@ export function pillarDetails(chart: BaziChart, pillar: Ganzhi, place: PillarPla
 }
 
 /** Returns the ten god of a branch, which is that of its main stem. */
-export const tenGodOfBranch = (dayStem: HeavenlyStem, branch: EarthlyBranch) => dayStem.tenGodOf(branch.mainStem);
+export const tenGodOfBranch = (dayStem: HeavenlyStem, branch: EarthlyBranch) =>
+  dayStem.tenGodOf(branch.mainStem);

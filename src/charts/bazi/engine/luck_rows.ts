@@ -11,7 +11,11 @@ const DECADES = 10;
 
 function luckRow({ pillars }: BaziChart, pillar: Ganzhi): LuckRow {
   const dayStem = pillars.dayPillar.stem;
-  return { pillar, stemGod: dayStem.tenGodOf(pillar.stem), branchGod: tenGodOfBranch(dayStem, pillar.branch) };
+  return {
+    pillar,
+    stemGod: dayStem.tenGodOf(pillar.stem),
+    branchGod: tenGodOfBranch(dayStem, pillar.branch),
+  };
 }
 
 // No period extends beyond the last year of the calendar.
@@ -35,7 +39,12 @@ export const childhoodYears = (chart: BaziChart): YearRow[] =>
     smallLuck: luckRow(chart, chart.luck.smallLuck(row.age)),
   }));
 
-const yearRows = (chart: BaziChart, firstYear: number, firstAge: number, length: number): YearRow[] =>
+const yearRows = (
+  chart: BaziChart,
+  firstYear: number,
+  firstAge: number,
+  length: number,
+): YearRow[] =>
   Array.from({ length: Math.min(length, MAX_YEAR + 1 - firstYear) }, (_, i) => ({
     ...luckRow(chart, Ganzhi.ofYearNumber(firstYear + i)),
     year: firstYear + i,
@@ -56,7 +65,11 @@ export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
   const nextMonth = Math.min(term.step(2).dayNumber, MAX_DAY_NUMBER + 1);
   return Array.from({ length: nextMonth - term.dayNumber }, (_, i) => {
     const day = date.addDays(i);
-    return { ...luckRow(chart, dayPillar(day)), lunarDay: LunarDate.ofSolarDate(day).dayName, date: day };
+    return {
+      ...luckRow(chart, dayPillar(day)),
+      lunarDay: LunarDate.ofSolarDate(day).dayName,
+      date: day,
+    };
   });
 }
 
@@ -64,11 +77,19 @@ export function dayRows(chart: BaziChart, { term, date }: MonthRow): DayRow[] {
 export function luckStartText({ luck }: BaziChart) {
   const { years, months, days, hours, minutes } = luck.offset;
   const part = (value: number, unit: string) => (value > 0 ? value + unit : '');
-  const text = part(years, '年') + part(months, '月') + part(days, '天') + part(hours, '时') + part(minutes, '分');
+  const text =
+    part(years, '年') +
+    part(months, '月') +
+    part(days, '天') +
+    part(hours, '时') +
+    part(minutes, '分');
   return `起运：出生后${text}起运`;
 }
 
-/** 交运：逢乙、庚年 立春后21天交大运. All decades begin in years of one stem; the other is that of the year halfway between. */
+/**
+ * 交运：逢乙、庚年 立春后21天交大运. All decades begin in years of one stem; the other is that of
+ * the year halfway between.
+ */
 export function luckChangeText({ luck }: BaziChart) {
   const { stem } = FourPillars.of(luck.start).yearPillar;
   const jie = jieInForceAt(luck.start);

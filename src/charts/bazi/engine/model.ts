@@ -1,4 +1,10 @@
-import type { Ganzhi, Gender, HeavenlyStem, LifeStage, TenGod } from '../../../calendar_core/core/cycle';
+import type {
+  Ganzhi,
+  Gender,
+  HeavenlyStem,
+  LifeStage,
+  TenGod,
+} from '../../../calendar_core/core/cycle';
 import type { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import type { LuckStart } from '../../../calendar_core/core/luck';
 import type { FourPillars, PillarRule } from '../../../calendar_core/core/pillars';
@@ -10,7 +16,9 @@ export interface BaziRequest {
   /** The clock time of birth. */
   birth: LocalDateTime;
   gender: Gender;
-  /** The longitude of the place of birth, if the chart uses true solar time instead of clock time. */
+  /**
+   * The longitude of the place of birth, if the chart uses true solar time instead of clock time.
+   */
   longitude?: number;
   rule: PillarRule;
 }

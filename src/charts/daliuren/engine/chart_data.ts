@@ -2,7 +2,10 @@ import type { DaliurenParams } from './request';
 
 /** A 大六壬 chart as plain data: the stored request and its results. */
 export interface DaliurenChart extends DaliurenParams {
-  /** 月将, the branch of the sun's month, which turns the heaven plate: its name as a general, then the branch. */
+  /**
+   * 月将, the branch of the sun's month, which turns the heaven plate: its name as a general, then
+   * the branch.
+   */
   currentYueJiang: string;
   currentYueJiangDiZhi: string;
   /** The twelve places around the board in reading order, see `EARTH_PLATE`. */
@@ -11,7 +14,10 @@ export interface DaliurenChart extends DaliurenParams {
   siKeData: DaliurenLesson[];
   /** 初传, 中传, 末传 */
   sanChuanData: DaliurenTransmission[];
-  /** 年命, the year of birth, and 行年, the person's current year: a pillar, or the reason why there is none. */
+  /**
+   * 年命, the year of birth, and 行年, the person's current year: a pillar, or the reason why there
+   * is none.
+   */
   nianMing: string;
   xingNian: string;
 }

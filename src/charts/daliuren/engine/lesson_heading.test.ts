@@ -17,7 +17,12 @@ const cast = (moment: string, harmMethod = initialDaliurenOptions.harmMethod) =>
   });
 
 test.each([
-  ['2024-12-26 18:00', '甲子日 第九局 干上午', '元首', '初传辰（妻财），中传申（官鬼），末传子（父母）。三传会成水局'],
+  [
+    '2024-12-26 18:00',
+    '甲子日 第九局 干上午',
+    '元首',
+    '初传辰（妻财），中传申（官鬼），末传子（父母）。三传会成水局',
+  ],
   [
     '2025-01-16 16:00',
     '乙酉日 第八局 干上酉',
@@ -41,10 +46,15 @@ test.each([
 test('describes the same transmissions as the chart at every hour of ten days', () => {
   for (const harmMethod of ['涉害深度法', '直取孟仲季'] as const) {
     for (let hour = 0; hour < 10 * 24; hour++) {
-      const chart = cast(LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText, harmMethod);
+      const chart = cast(
+        LocalDateTime.parse('2025-01-01 00:30').plusMinutes(hour * 60).secondText,
+        harmMethod,
+      );
       const shown = chart.sanChuanData.map(({ dizhi, liuqin }) => dizhi + liuqin).join('，');
       const { 干支, 三传 } = lessonInterpretationOf(chart);
-      const described = [...三传.matchAll(/传(.)（妻?(.)/g)].map(([, branch, kin]) => branch + kin).join('，');
+      const described = [...三传.matchAll(/传(.)（妻?(.)/g)]
+        .map(([, branch, kin]) => branch + kin)
+        .join('，');
       expect(described, chart.divineTime).toBe(shown);
       expect(干支.startsWith(`干上${chart.siKeData[3].tianpan}`)).toBe(true);
     }

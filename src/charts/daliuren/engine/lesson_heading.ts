@@ -7,7 +7,10 @@ import type { DaliurenChart } from './chart_data';
 import { interpretLesson } from './lesson_interpretation';
 import { EARTH_PLATE } from './plate';
 
-/** 局数: 1 if the heaven plate is aligned with the earth plate, plus one for each place that it is behind. */
+/**
+ * 局数: 1 if the heaven plate is aligned with the earth plate, plus one for each place that it is
+ * behind.
+ */
 export function computePalaceCount({ tianDiPan }: Pick<DaliurenChart, 'tianDiPan'>) {
   return mod(EARTH_PLATE[0].index - EarthlyBranch.named(tianDiPan[0].dizhi).index, 12) + 1;
 }
@@ -17,7 +20,8 @@ const namingDay = ({ divineTime }: Pick<DaliurenChart, 'divineTime'>) =>
   FourPillars.of(LocalDateTime.parse(divineTime)).dayPillar;
 
 /** Returns the day of the lessons and transmissions, which changes at midnight. */
-const dayOfLessons = ({ divineTime }: DaliurenChart) => dayPillar(LocalDateTime.parse(divineTime).date);
+const dayOfLessons = ({ divineTime }: DaliurenChart) =>
+  dayPillar(LocalDateTime.parse(divineTime).date);
 
 /** Returns the interpretation of the chart's lessons and transmissions. */
 export const lessonInterpretationOf = (chart: DaliurenChart) =>
@@ -42,6 +46,8 @@ export function lessonHeading(chart: DaliurenChart): LessonHeading {
   return {
     day: `${named.name}日`,
     count: `第${chineseNumeral(computePalaceCount(chart))}局`,
-    ...(day === named ? { overStem } : { ofDayBefore: `四课、三传及其空亡属${day.name}日，${overStem}` }),
+    ...(day === named
+      ? { overStem }
+      : { ofDayBefore: `四课、三传及其空亡属${day.name}日，${overStem}` }),
   };
 }

@@ -23,17 +23,22 @@ test.each([
   ['无依', '甲子', 6],
   ['无亲', '丁丑', 6],
 ])('describes %s for a %s day with a plate offset of %i', (form, day, turn) => {
-  expect(interpretLesson(Ganzhi.named(day), turn, '涉害深度法').课体).toMatch(new RegExp(`^${form}。`));
+  expect(interpretLesson(Ganzhi.named(day), turn, '涉害深度法').课体).toMatch(
+    new RegExp(`^${form}。`),
+  );
 });
 
 test('names the transmissions by the other 涉害 method if they differ', () => {
   const { 三传 } = interpretLesson(Ganzhi.named('丁卯'), 4, '涉害深度法');
-  expect(三传).toMatch(/^初传亥（官鬼）旬空，中传卯（父母），末传未（子孙）。.*若用直取孟仲季，三传为未亥卯。$/);
+  expect(三传).toMatch(
+    /^初传亥（官鬼）旬空，中传卯（父母），末传未（子孙）。.*若用直取孟仲季，三传为未亥卯。$/,
+  );
   expect(interpretLesson(Ganzhi.named('甲子'), 4, '涉害深度法').三传).not.toContain('若用');
 });
 
 test('describes what the upper branches do to the stem and the branch of the day', () => {
-  const textOf = (day: string, turn: number) => interpretLesson(Ganzhi.named(day), turn, '涉害深度法').干支;
+  const textOf = (day: string, turn: number) =>
+    interpretLesson(Ganzhi.named(day), turn, '涉害深度法').干支;
   expect(textOf('甲子', 4)).toMatch(/^干上午由日干所生，.*；支上辰克日支，/);
   expect(textOf('甲子', 10)).toMatch(/^干上子生日干，.*；支上戌克日支，/);
 });
@@ -51,8 +56,12 @@ test('names the shape of the transmissions of all 720 lessons', () => {
   for (const day of Ganzhi.all) {
     for (let turn = 0; turn < 12; turn++) {
       const { branches } = findTransmissions(day, turn, '涉害深度法');
-      const triad = Object.keys(triads).find((members) => branches.every(({ name }) => members.includes(name)));
-      const steps = [1, 2].map((i) => (branches[i].index - branches[i - 1].index + 12) % 12).join(' ');
+      const triad = Object.keys(triads).find((members) =>
+        branches.every(({ name }) => members.includes(name)),
+      );
+      const steps = [1, 2]
+        .map((i) => (branches[i].index - branches[i - 1].index + 12) % 12)
+        .join(' ');
       const isTriad = triad && new Set(branches).size === 3;
       const shape = /会成.局|[进退]茹|.间传/.exec(interpretLesson(day, turn, '涉害深度法').三传);
       expect(shape?.[0], branches.join('')).toBe(names.get(isTriad ? triad : steps));

@@ -1,11 +1,19 @@
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
 import { MAX_YEAR } from '../../../calendar_core/core/solar_date';
 import { CastingError } from '../../casting/casting_error';
-import { validateInteger, validateLocalDateTime, validateUserChoice } from '../../casting/validation';
+import {
+  validateInteger,
+  validateLocalDateTime,
+  validateUserChoice,
+} from '../../casting/validation';
 
 /** 换将: at which solar terms the month general changes. */
 export const MONTH_GENERAL_METHODS = ['中气', '交节'] as const;
-export const NOBLE_METHODS = ['甲戊庚牛羊（壬癸蛇兔）', '甲戊庚牛羊（壬癸兔蛇）', '甲羊戊庚牛（壬兔癸蛇）'] as const;
+export const NOBLE_METHODS = [
+  '甲戊庚牛羊（壬癸蛇兔）',
+  '甲戊庚牛羊（壬癸兔蛇）',
+  '甲羊戊庚牛（壬兔癸蛇）',
+] as const;
 export const NOBLE_TYPES = ['卯酉区分', '白天', '黑夜'] as const;
 export const HARM_METHODS = ['涉害深度法', '直取孟仲季'] as const;
 
@@ -46,9 +54,17 @@ export const initialDaliurenOptions: DaliurenOptions = {
 };
 
 /** Describes the casting options for the chart's header and card. Old records may lack some. */
-export function daliurenMethodTexts(options: { readonly [Key in keyof DaliurenOptions]?: string }): string[] {
+export function daliurenMethodTexts(
+  options: { readonly [Key in keyof DaliurenOptions]?: string },
+): string[] {
   const { changeMethod, nobleMethod, nobleType, harmMethod, activeTime } = options;
-  const texts = [changeMethod, nobleMethod, nobleType, harmMethod, activeTime && `活时(${activeTime})`];
+  const texts = [
+    changeMethod,
+    nobleMethod,
+    nobleType,
+    harmMethod,
+    activeTime && `活时(${activeTime})`,
+  ];
   return texts.filter((text): text is string => !!text);
 }
 
@@ -57,10 +73,14 @@ const MISSPELLED_NOBLE_METHOD = '甲羊午戊牛（壬兔癸蛇）';
 /** Stored names of 涉害深度法. Any other value means 直取孟仲季. */
 const DEPTH_METHODS = ['涉害深度法', '深浅法'];
 
-/** Validates a request and returns it in its stored form. Throws if a value is missing or unknown. */
+/**
+ * Validates a request and returns it in its stored form. Throws if a value is missing or unknown.
+ */
 export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   const { characterBirthTime, selectedGender, activeTime } = request;
-  if (typeof selectedGender !== 'string') throw new RangeError(`missing selectedGender: ${selectedGender}`);
+  if (typeof selectedGender !== 'string') {
+    throw new RangeError(`missing selectedGender: ${selectedGender}`);
+  }
   if (!/^\d{0,9}$/.test(activeTime)) throw new CastingError(`活时不是数字：${activeTime}`, 'error');
   return {
     characterName: request.characterName ?? '',
@@ -79,7 +99,10 @@ export function daliurenParams(request: DaliurenRequest): DaliurenParams {
   };
 }
 
-/** Reads the request of a stored chart. Missing options get their defaults; a missing year of birth stays unknown. */
+/**
+ * Reads the request of a stored chart. Missing options get their defaults; a missing year of birth
+ * stays unknown.
+ */
 export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): DaliurenRequest {
   const stored: Record<string, unknown> = {
     ...initialDaliurenOptions,
@@ -93,13 +116,16 @@ export function readDaliurenRequest(params: Readonly<Record<string, unknown>>): 
   return {
     ...(stored as unknown as DaliurenRequest),
     characterName: String(characterName ?? ''),
-    characterBirthTime: characterBirthTime ? readMoment(characterBirthTime, 'characterBirthTime') : null,
+    characterBirthTime: characterBirthTime
+      ? readMoment(characterBirthTime, 'characterBirthTime')
+      : null,
     question: String(question ?? ''),
     divineTime: readMoment(divineTime, 'divineTime'),
     selectedYear: Math.abs(year) <= MAX_YEAR ? year : 0,
     selectedGender: String(stored.selectedGender),
     changeMethod: changeMethod === '交节' ? '交节' : '中气',
-    nobleMethod: (nobleMethod as string) === MISSPELLED_NOBLE_METHOD ? NOBLE_METHODS[2] : nobleMethod,
+    nobleMethod:
+      (nobleMethod as string) === MISSPELLED_NOBLE_METHOD ? NOBLE_METHODS[2] : nobleMethod,
     nobleType: NOBLE_TYPES.includes(nobleType) ? nobleType : '白天',
     harmMethod: DEPTH_METHODS.includes(harmMethod) ? '涉害深度法' : '直取孟仲季',
     activeTime: String(activeTime),

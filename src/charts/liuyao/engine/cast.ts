@@ -24,7 +24,10 @@ export type LiuyaoRequest = {
   | { method: '数字'; numberText: string }
 );
 
-/** Six plus the number of coins that show their obverse: old yin, young yang, young yin, old yang. Old lines move. */
+/**
+ * Six plus the number of coins that show their obverse: old yin, young yang, young yin, old yang.
+ * Old lines move.
+ */
 export type CoinThrow = 6 | 7 | 8 | 9;
 
 export function castLiuyao(request: LiuyaoRequest): LiuyaoChartData {
@@ -45,12 +48,16 @@ function linesOf(request: LiuyaoRequest): { lines: Lines; dongYao: readonly numb
     case '指定':
       return { lines: request.lines, dongYao: validateIntegers(request.dongYao, 1, 6, 'dongYao') };
     case '摇卦':
-      if (validateIntegers(request.throws, 6, 9, 'throws').length < 6) throw new CastingError('摇卦未完成', 'info');
+      if (validateIntegers(request.throws, 6, 9, 'throws').length < 6) {
+        throw new CastingError('摇卦未完成', 'info');
+      }
       return linesOfThrows(request.throws);
     case '时间':
       return withOneMoving(hexagramByTime(request.dateTime));
     case '数字':
-      return withOneMoving(hexagramByNumber(request.numberText, shichenNumberOfHour(request.dateTime.hour)));
+      return withOneMoving(
+        hexagramByNumber(request.numberText, shichenNumberOfHour(request.dateTime.hour)),
+      );
     default:
       throw new RangeError(`unknown method: ${(request as LiuyaoRequest).method}`);
   }

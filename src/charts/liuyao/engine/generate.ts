@@ -10,8 +10,15 @@ const SIX_SPIRITS = [...'龙雀勾蛇虎玄'];
 /** The spirit of the bottom line by day stem. */
 const FIRST_SPIRITS = '龙龙雀雀勾蛇虎虎玄玄';
 
-/** Returns both hexagrams and what depends on the day. The changed one's relatives refer to the main one's palace. */
-export function generateLiuYaoData(lines: Lines, dongYao: readonly number[], dateTime: LocalDateTime) {
+/**
+ * Returns both hexagrams and what depends on the day. The changed one's relatives refer to the main
+ * one's palace.
+ */
+export function generateLiuYaoData(
+  lines: Lines,
+  dongYao: readonly number[],
+  dateTime: LocalDateTime,
+) {
   const { dayPillar } = FourPillars.of(dateTime);
   const zhuGua = rowOfLines(lines);
   return {

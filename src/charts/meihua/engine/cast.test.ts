@@ -5,14 +5,53 @@ import { castMeihua, type MeihuaRequest } from './cast';
 import { digitsWithTrigrams } from './digits_with_trigrams';
 import { buildMeihuaHexagramSet } from './hexagram_set';
 
-/** The hexagrams follow the lunar calendar with days from 23:00; the lunar date and the pillars change at midnight. */
+/**
+ * The hexagrams follow the lunar calendar with days from 23:00; the lunar date and the pillars
+ * change at midnight.
+ */
 test.each([
-  ['2025-01-16 16:00', '泽火革 天风姤 泽山咸 山水蒙 火风鼎', '十二月十七', '甲辰 丁丑 乙酉 甲申', '休相'],
-  ['2024-02-10 10:30', '山风蛊 雷泽归妹 山天大畜 泽雷随 泽雷随', '正月初一', '甲辰 丙寅 甲辰 己巳', '旺死'],
-  ['2024-02-04 16:00', '天泽履 风火家人 天雷无妄 地山谦 风天小畜', '十二月廿五', '癸卯 乙丑 戊戌 庚申', '相相'],
-  ['2024-02-04 17:00', '天火同人 天风姤 天雷无妄 地水师 火天大有', '十二月廿五', '甲辰 丙寅 戊戌 辛酉', '相囚'],
-  ['2025-07-25 10:00', '风火家人 火水未济 风山渐 雷水解 火泽睽', '闰六月初一', '乙巳 癸未 乙未 辛巳', '休囚'],
-  ['2025-01-28 23:30', '地天泰 地雷复 地泽临 天地否 天地否', '十二月廿九', '甲辰 丁丑 丁酉 壬子', '相旺'],
+  [
+    '2025-01-16 16:00',
+    '泽火革 天风姤 泽山咸 山水蒙 火风鼎',
+    '十二月十七',
+    '甲辰 丁丑 乙酉 甲申',
+    '休相',
+  ],
+  [
+    '2024-02-10 10:30',
+    '山风蛊 雷泽归妹 山天大畜 泽雷随 泽雷随',
+    '正月初一',
+    '甲辰 丙寅 甲辰 己巳',
+    '旺死',
+  ],
+  [
+    '2024-02-04 16:00',
+    '天泽履 风火家人 天雷无妄 地山谦 风天小畜',
+    '十二月廿五',
+    '癸卯 乙丑 戊戌 庚申',
+    '相相',
+  ],
+  [
+    '2024-02-04 17:00',
+    '天火同人 天风姤 天雷无妄 地水师 火天大有',
+    '十二月廿五',
+    '甲辰 丙寅 戊戌 辛酉',
+    '相囚',
+  ],
+  [
+    '2025-07-25 10:00',
+    '风火家人 火水未济 风山渐 雷水解 火泽睽',
+    '闰六月初一',
+    '乙巳 癸未 乙未 辛巳',
+    '休囚',
+  ],
+  [
+    '2025-01-28 23:30',
+    '地天泰 地雷复 地泽临 天地否 天地否',
+    '十二月廿九',
+    '甲辰 丁丑 丁酉 壬子',
+    '相旺',
+  ],
 ])('casts by time at %s', (moment, names, lunarDate, pillars, strengths) => {
   const chart = castMeihua({ method: '时间', qiGuaTime: LocalDateTime.parse(moment) });
   expect(chart.guaList.map(({ name }) => name).join(' ')).toBe(names);
@@ -41,8 +80,16 @@ test.each([
   [{ numberText: '2024' }, '泽水困', 2, '数字起卦(2024)'],
   [{ numberText: '2024', hourCounts: true }, '泽水困', 3, '数字起卦(2024)+动爻加时辰'],
 ])('casts by number with %o', (request, name, line, label) => {
-  const chart = castMeihua({ method: '数字', qiGuaTime: LocalDateTime.of(2024, 2, 29, 12), ...request });
-  expect([chart.guaList[0].name, chart.dongYaoPosition, chart.qiGuaMethod]).toEqual([name, line, label]);
+  const chart = castMeihua({
+    method: '数字',
+    qiGuaTime: LocalDateTime.of(2024, 2, 29, 12),
+    ...request,
+  });
+  expect([chart.guaList[0].name, chart.dongYaoPosition, chart.qiGuaMethod]).toEqual([
+    name,
+    line,
+    label,
+  ]);
 });
 
 test.each([
@@ -61,5 +108,7 @@ test.each([
   ['gui', 1230005, '3震木 0〇— 0〇— 0〇— 5坤土'],
 ] as const)('breaks down %s %i on a yin day', (kind, number, expected) => {
   const places = digitsWithTrigrams(kind, number, false);
-  expect(places.map(({ digit, trigram, element }) => digit + trigram + element).join(' ')).toBe(expected);
+  expect(places.map(({ digit, trigram, element }) => digit + trigram + element).join(' ')).toBe(
+    expected,
+  );
 });

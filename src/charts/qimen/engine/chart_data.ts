@@ -1,6 +1,8 @@
 import type { QimenOptions } from './options';
 
-/** A 奇门遁甲 chart as it is shown, stored and passed on: plain data with the keys of stored charts. */
+/**
+ * A 奇门遁甲 chart as it is shown, stored and passed on: plain data with the keys of stored charts.
+ */
 export interface QimenChart extends QimenOptions {
   /** ISO 8601 without a time zone. */
   divineTime: string;
@@ -9,7 +11,10 @@ export interface QimenChart extends QimenOptions {
   /** The 局, which determines the plates: its direction and its number, 1 to 9. */
   yinYangDun: '阳遁' | '阴遁';
   juShu: number;
-  /** The solar term that determined the 局. This and the next two are null if the method doesn't use them. */
+  /**
+   * The solar term that determined the 局. This and the next two are null if the method doesn't use
+   * them.
+   */
   currentJieQi: string | null;
   dangRiGanZhi: string | null;
   suoShuYuan: '上元' | '中元' | '下元' | null;

@@ -1,4 +1,7 @@
-/** One row per door in a palace, one column per door at home there, both in the order 休生伤杜景死惊开. */
+/**
+ * One row per door in a palace, one column per door at home there, both in the order
+ * 休生伤杜景死惊开.
+ */
 export const doorPairRows = `
 求财、见贵、上任、修造都顺利|得女性相助，谋望虽迟有成|求财不得，亲友间有变动|破财，失物难寻|文书迟迟不来，反招口舌|文书官事不顺，问病须慎|损财招非，又防疾病惊恐|开店、见贵、求财大吉
 向女性求财谋事有利|远行、求财皆吉|亲友有变动，路上不顺|因暗中谋算而破财|家中女性操劳，文书事先难后吉|田宅起争讼，问病须慎|长辈因财物争讼，病可慢慢好转|见贵人，求财大发
@@ -22,7 +25,10 @@ export const doorStemRows = `
 名利双收|小财可求|得贵人与文书之助|远方必有信来|事情头绪不定|路上有争，谋事两歧|有女性出门之事|远行有失|女性失财，小凶
 `;
 
-/** One line per pair of stems, heaven over earth, both as 戊己庚辛壬癸丁丙乙; the pattern's traditional name is first. */
+/**
+ * One line per pair of stems, heaven over earth, both as 戊己庚辛壬癸丁丙乙; the pattern's
+ * traditional name is first.
+ */
 export const stemPairRows = `
 青龙伏吟：甲子叠甲子，龙伏在穴中不动。凡事停滞，资金周转不开，行人没有动身，谈判的双方都在等对方开口。宜守住本钱，查账整顿，不宜加码；得吉门是暂缓，过了这一旬再看，逢凶门则越催越僵。问行人，未动身；问失物，仍在原处；问疾病，拖而不变。
 贵人入狱：戊为主帅，己为地户，贵人走进低处，被私事和成规困住。公私两面都不顺，答应帮忙的人有心无力。求财要缓，见贵要换时间；已经托人的事，先弄清楚他受了什么牵制，再决定是否另找门路。

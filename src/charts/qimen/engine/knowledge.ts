@@ -3,8 +3,8 @@ import { doorPairRows, doorStemRows, stemPairRows } from './combination_texts';
 import { doorTexts, palaceTexts, spiritTexts, starTexts, stemTexts } from './symbol_texts';
 
 /**
- * Meanings of the symbols in a palace, alone and combined; an unknown symbol has an empty text. Load this module lazily:
- * its texts are larger than the rest of the method.
+ * Meanings of the symbols in a palace, alone and combined; an unknown symbol has an empty text.
+ * Load this module lazily: its texts are larger than the rest of the method.
  */
 export const qimenStemText = (stem: string) => stemTexts[stem] ?? '';
 export const qimenDoorText = (door: string) => doorTexts[door] ?? '';
@@ -13,9 +13,12 @@ export const qimenStarText = (star: string) => starTexts[star] ?? '';
 export const qimenPalaceText = (palace: string) => palaceTexts[palace] ?? '';
 
 /** Doors are passed by their first character. The center's door has no combinations. */
-export const qimenDoorPairText = (door: string, homeDoor: string) => doorPairs.get(`${door}+${homeDoor}`) ?? '';
-export const qimenDoorStemText = (door: string, stem: string) => doorStems.get(`${door}+${stem}`) ?? '';
-export const qimenStemPairText = (upper: string, lower: string) => stemPairs.get(`${upper}+${lower}`) ?? '';
+export const qimenDoorPairText = (door: string, homeDoor: string) =>
+  doorPairs.get(`${door}+${homeDoor}`) ?? '';
+export const qimenDoorStemText = (door: string, stem: string) =>
+  doorStems.get(`${door}+${stem}`) ?? '';
+export const qimenStemPairText = (upper: string, lower: string) =>
+  stemPairs.get(`${upper}+${lower}`) ?? '';
 
 const DOORS = [...'休生伤杜景死惊开中'];
 const NOTHING = '无';

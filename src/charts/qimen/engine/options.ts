@@ -12,7 +12,9 @@ export const JI_GONG_METHODS = ['寄坤宫法', '阳艮阴坤'] as const;
 export const FEI_GONG_METHODS = ['阳顺阴逆', '阴阳皆顺'] as const;
 export const AN_GAN_METHODS = ['值使门起', '门地盘起'] as const;
 /** "阳遁一局" to "阴遁九局" */
-export const JU_CHOICES = ['阳遁', '阴遁'].flatMap((dun) => [...'一二三四五六七八九'].map((word) => `${dun}${word}局`));
+export const JU_CHOICES = ['阳遁', '阴遁'].flatMap((dun) =>
+  [...'一二三四五六七八九'].map((word) => `${dun}${word}局`),
+);
 
 type School = (typeof SCHOOLS)[number];
 type PanMethod = (typeof PAN_METHODS)[number];
@@ -31,7 +33,10 @@ export interface QimenOptions {
   selectedJuShu: string | null;
   /** The palace in which the center lodges, which has no place on the wheel. For 转盘 only. */
   jiGongMethod: (typeof JI_GONG_METHODS)[number];
-  /** How hidden stems are laid; null in old records, whose charts have none. 值符宫起 is an old name of 门地盘起. */
+  /**
+   * How hidden stems are laid; null in old records, whose charts have none. 值符宫起 is an old name
+   * of 门地盘起.
+   */
   anGanMethod: (typeof AN_GAN_METHODS)[number] | '值符宫起' | null;
   /** Direction in which stars, doors and spirits fly. For 飞盘 only. */
   feiGongMethod: (typeof FEI_GONG_METHODS)[number];
@@ -56,19 +61,29 @@ export const initialQimenOptions: QimenOptions = {
   qiGuaMethod: '时间起卦',
 };
 
-export function definitionMethodChoices({ panMethod, school }: QimenOptions): readonly DefinitionMethod[] {
+export function definitionMethodChoices({
+  panMethod,
+  school,
+}: QimenOptions): readonly DefinitionMethod[] {
   const hasOwnRule = panMethod === '阴盘' || school === '年家奇门' || school === '月家奇门';
   return hasOwnRule ? ['默认', '自选局数'] : ['拆补法', '置闰法', '茅山法', '自选局数'];
 }
 
-/** Replaces a method that doesn't apply after a change of school or plate with the first one that does. */
+/**
+ * Replaces a method that doesn't apply after a change of school or plate with the first one that
+ * does.
+ */
 export function withValidDefinitionMethod(options: QimenOptions): QimenOptions {
   const choices = definitionMethodChoices(options);
-  return choices.includes(options.definitionMethod) ? options : { ...options, definitionMethod: choices[0] };
+  return choices.includes(options.definitionMethod)
+    ? options
+    : { ...options, definitionMethod: choices[0] };
 }
 
 /** Describes the casting options for the chart's header and card. Old records may lack some. */
-export function qimenMethodTexts(options: { readonly [Key in keyof QimenOptions]?: string | null }): string[] {
+export function qimenMethodTexts(
+  options: { readonly [Key in keyof QimenOptions]?: string | null },
+): string[] {
   const { school, panMethod, panType, definitionMethod, selectedJuShu, anGanMethod } = options;
   return [
     school,
@@ -80,9 +95,16 @@ export function qimenMethodTexts(options: { readonly [Key in keyof QimenOptions]
   ].filter((text) => text != null);
 }
 
-const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [...AN_GAN_METHODS, '值符宫起', null];
+const KNOWN_AN_GAN_METHODS: readonly QimenOptions['anGanMethod'][] = [
+  ...AN_GAN_METHODS,
+  '值符宫起',
+  null,
+];
 
-/** Validates a request and returns the params that `readQimenOptions` reads. Throws on missing or unknown values. */
+/**
+ * Validates a request and returns the params that `readQimenOptions` reads. Throws on missing or
+ * unknown values.
+ */
 export function qimenParams(request: QimenRequest) {
   const isChosen = request.definitionMethod === '自选局数';
   return {
@@ -99,10 +121,21 @@ export function qimenParams(request: QimenRequest) {
   };
 }
 
-/** Reads the options of a stored chart. Missing ones get their defaults, except that there are no hidden stems. */
+/**
+ * Reads the options of a stored chart. Missing ones get their defaults, except that there are no
+ * hidden stems.
+ */
 export function readQimenOptions(params: Readonly<Record<string, unknown>>): QimenOptions {
-  const defaults = { ...initialQimenOptions, selectedJuShu: null, anGanMethod: null, qiGuaMethod: '' };
-  const entries = Object.entries(defaults).map(([key, value]) => [key, String(params[key] ?? '') || value]);
+  const defaults = {
+    ...initialQimenOptions,
+    selectedJuShu: null,
+    anGanMethod: null,
+    qiGuaMethod: '',
+  };
+  const entries = Object.entries(defaults).map(([key, value]) => [
+    key,
+    String(params[key] ?? '') || value,
+  ]);
   const options: QimenOptions = Object.fromEntries(entries);
   const lacksJu = options.definitionMethod === '自选局数' && !options.selectedJuShu;
   return lacksJu ? { ...options, definitionMethod: definitionMethodChoices(options)[0] } : options;

@@ -14,7 +14,9 @@ import {
 import type { QimenChart } from './chart_data';
 import type { QimenOptions } from './options';
 
-/** Everything that is laid on the palaces, in lists by palace number. The center may have no value. */
+/**
+ * Everything that is laid on the palaces, in lists by palace number. The center may have no value.
+ */
 export type Board = Frame & Plates & { hiddenStems: string[] };
 
 interface Frame {
@@ -22,7 +24,9 @@ interface Frame {
   direction: Direction;
   /** One stem per palace, before that of the center lodges elsewhere. */
   ownStems: string[];
-  /** The stem that hides the head of the time's ten (旬首), and the one that represents the time. */
+  /**
+   * The stem that hides the head of the time's ten (旬首), and the one that represents the time.
+   */
   headStem: string;
   timeStem: string;
   /** The palace in which the center lodges in 转盘. */
@@ -52,10 +56,15 @@ const SHORT_RING_SPIRITS = [...'符蛇阴六虎玄地天'];
 const SHORT_FLYING_SPIRITS = { 阳遁: [...'符蛇阴六勾常雀地天'], 阴遁: [...'符蛇阴六虎常玄地天'] };
 
 /**
- * Lays out the board. The head of the ten pairs around the time determines star and door on duty. The star moves to the
- * time's stem, the door one palace for each pair since the head, and all others follow them.
+ * Lays out the board. The head of the ten pairs around the time determines star and door on duty.
+ * The star moves to the time's stem, the door one palace for each pair since the head, and all
+ * others follow them.
  */
-export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juShu'>, options: QimenOptions): Board {
+export function layBoard(
+  time: Ganzhi,
+  ju: Pick<QimenChart, 'yinYangDun' | 'juShu'>,
+  options: QimenOptions,
+): Board {
   const isWheel = options.panType === '转盘';
   const direction = ju.yinYangDun === '阳遁' ? 1 : -1;
   const lodging = options.jiGongMethod === '阳艮阴坤' && direction === 1 ? 8 : 2;
@@ -76,15 +85,28 @@ export function layBoard(time: Ganzhi, ju: Pick<QimenChart, 'yinYangDun' | 'juSh
     starPalace: lodgingOf(ownStems.indexOf(timeStem)),
     doorPalace: lodgingOf(mod(home - 1 + time.stem.index * direction, 9) + 1),
   };
-  const plates = isWheel ? turnPlates(frame) : flyPlates(frame, options.feiGongMethod === '阳顺阴逆' ? direction : 1);
+  const plates = isWheel
+    ? turnPlates(frame)
+    : flyPlates(frame, options.feiGongMethod === '阳顺阴逆' ? direction : 1);
   if (time.stem.name === '甲') plates.heavenStems = plates.earthStems;
-  return { ...frame, ...plates, hiddenStems: hiddenStems(frame, plates.doors, options.anGanMethod) };
+  return {
+    ...frame,
+    ...plates,
+    hiddenStems: hiddenStems(frame, plates.doors, options.anGanMethod),
+  };
 }
 
-/** 转盘: turns the outer palaces like a wheel. Stem and star of the center move with the palace in which it lodges. */
+/**
+ * 转盘: turns the outer palaces like a wheel. Stem and star of the center move with the palace in
+ * which it lodges.
+ */
 function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace }: Frame): Plates {
-  const earthStems = ownStems.map((stem, palace) => (palace === lodging ? [ownStems[CENTER_PALACE], stem] : [stem]));
-  const stars = OUTER_RING.map((palace) => (palace === lodging ? `${HOME_STARS[palace][1]}禽` : HOME_STARS[palace]));
+  const earthStems = ownStems.map((stem, palace) =>
+    palace === lodging ? [ownStems[CENTER_PALACE], stem] : [stem],
+  );
+  const stars = OUTER_RING.map((palace) =>
+    palace === lodging ? `${HOME_STARS[palace][1]}禽` : HOME_STARS[palace],
+  );
   const doors = OUTER_RING.map((palace) => HOME_DOORS[palace]);
   return {
     earthStems,
@@ -102,13 +124,24 @@ function turnPlates({ direction, ownStems, lodging, home, starPalace, doorPalace
   };
 }
 
-/** 飞盘: flies everything through all nine palaces. The stems keep the direction of the 局; the others may not. */
+/**
+ * 飞盘: flies everything through all nine palaces. The stems keep the direction of the 局; the
+ * others may not.
+ */
 function flyPlates(frame: Frame, flight: Direction): Plates {
   const { yinYangDun, direction, ownStems, headStem, home, starPalace, doorPalace } = frame;
   return {
     earthStems: ownStems.map((stem) => [stem]),
-    heavenStems: layOnPalaces(PLATE_STEMS, headStem, FLIGHT_PATH, starPalace, direction).map((stem) => [stem]),
-    earthSpirits: layOnPalaces(SHORT_FLYING_SPIRITS[yinYangDun], '符', FLIGHT_PATH, home, direction),
+    heavenStems: layOnPalaces(PLATE_STEMS, headStem, FLIGHT_PATH, starPalace, direction).map(
+      (stem) => [stem],
+    ),
+    earthSpirits: layOnPalaces(
+      SHORT_FLYING_SPIRITS[yinYangDun],
+      '符',
+      FLIGHT_PATH,
+      home,
+      direction,
+    ),
     spirits: layOnPalaces(FLYING_SPIRITS[yinYangDun], '值符', FLIGHT_PATH, starPalace, flight),
     stars: layOnPalaces(HOME_STARS.slice(1), HOME_STARS[home], FLIGHT_PATH, starPalace, flight),
     doors: layOnPalaces(HOME_DOORS.slice(1), HOME_DOORS[home], FLIGHT_PATH, doorPalace, flight),

@@ -24,12 +24,13 @@ export interface ChartMoment extends MomentSky {
 export type ShenshaRingName = '本命' | '流年' | '天盘';
 
 /**
- * The data of a 七政四余 chart. The method interprets a life by eleven bodies: 日 月 水 金 火 木 土, which are visible to the
- * eye, and the computed points 计 罗 孛 炁. Terms of this method:
+ * The data of a 七政四余 chart. The method interprets a life by eleven bodies: 日 月 水 金 火 木
+ * 土, which are visible to the eye, and the computed points 计 罗 孛 炁. Terms of this method:
  *
- * - mansion: 宿, one of 28 unequal parts of the sky. 壁 comes first in all lists, and each has one of the seven as its lord.
- * - palace: 宫, one of twelve parts. It has a branch, 戌 first, and an area of life, counted from the palace of life, such as
- *   财帛, money.
+ * - mansion: 宿, one of 28 unequal parts of the sky. 壁 comes first in all lists, and each has one
+ *   of the seven as its lord.
+ * - palace: 宫, one of twelve parts. It has a branch, 戌 first, and an area of life, counted from
+ *   the palace of life, such as 财帛, money.
  * - life and body: 命 and 身, two points that are derived from sun and moon by the hour of birth.
  * - second moment: 流年, a later time whose sky is compared with that of the birth.
  * - limit: 限, the years of a life that a palace rules, or the palace that currently rules.

@@ -16,14 +16,17 @@ import { BODIES, branchIndex, fixed2, fixed4 } from './tables';
 import type { TopStarResult } from './top_stars';
 
 /**
- * Converts a chart to a flat map for other programs: strings with fixed decimals, numbers, lists and maps. Keys with the prefix
- * "ln" belong to the second moment. The application itself uses the chart.
+ * Converts a chart to a flat map for other programs: strings with fixed decimals, numbers, lists
+ * and maps. Keys with the prefix "ln" belong to the second moment. The application itself uses the
+ * chart.
  */
 export function toChartMap(chart: QizhengChart) {
   const { settings, birth, second, shift, system, shensha, luck } = chart;
   const shifted = (longitude: number) => fixed4(mod(longitude - shift, 360));
   const stations = ({ motion }: MomentSky, back = 0) =>
-    motion.stationLongitudes.map((longitude) => placeTexts(placeLongitude(system, longitude - back)));
+    motion.stationLongitudes.map((longitude) =>
+      placeTexts(placeLongitude(system, longitude - back)),
+    );
   return {
     xingdu: longitudeTexts(birth),
     xingdu2: birth.longitudes.outer.map(fixed4),
@@ -100,7 +103,8 @@ export function toChartMap(chart: QizhengChart) {
   };
 }
 
-const longitudeTexts = ({ bodies }: ChartMoment) => bodies.map(({ longitude }) => fixed4(longitude));
+const longitudeTexts = ({ bodies }: ChartMoment) =>
+  bodies.map(({ longitude }) => fixed4(longitude));
 
 const pillarList = ({ pillars, pillarTime }: MomentSky) => [
   ...pillars.all.flatMap(({ stem, branch }) => [stem.name, branch.name]),
@@ -125,7 +129,10 @@ function termList({ previous, next, previousJie, nextJie }: SolarTermInfo) {
   ] as const;
 }
 
-const risingMap = ({ ascendant, midheaven }: MomentSky) => ({ ss: fixed4(ascendant), td: fixed4(midheaven) });
+const risingMap = ({ ascendant, midheaven }: MomentSky) => ({
+  ss: fixed4(ascendant),
+  td: fixed4(midheaven),
+});
 
 const boundaryMap = ({ mansions }: MomentSky) => ({
   esbx: mansions.boundaries.map(fixed4),
@@ -139,7 +146,9 @@ const azimuthMap = ({ main, outer, perigee }: AzimuthLists) => ({
 });
 
 const bodyPlaceTexts = (place: BodyPlace) =>
-  [place.longitude, place.latitude, place.rightAscension, place.declination, place.azimuth].map(fixed4);
+  [place.longitude, place.latitude, place.rightAscension, place.declination, place.azimuth].map(
+    fixed4,
+  );
 
 const placeTexts = (place: MansionPalaceDegree) => [
   place.mansion,
@@ -221,7 +230,14 @@ const mountainMap = ({ dial, mountains, values, seat }: MountainArrival) => ({
   xiangName: seat.name,
 });
 
-export const liurenMap = ({ heaven, generals, lessons, transmissions, marks, voids }: LiurenPanel) => ({
+export const liurenMap = ({
+  heaven,
+  generals,
+  lessons,
+  transmissions,
+  marks,
+  voids,
+}: LiurenPanel) => ({
   gnm: heaven.join(''),
   four: [lessons.map(({ upper }) => upper).join(''), lessons.map(({ lower }) => lower).join('')],
   three: transmissions.map(({ branch }) => branch),

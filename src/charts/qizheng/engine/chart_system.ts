@@ -6,11 +6,16 @@ import { ringPlaceAt, sumWidths } from './ring_places';
 import type { QizhengSettings } from './settings';
 import { MANSIONS, PALACES, TERMS_FROM_EQUINOX } from './tables';
 
-/** Positions of the palaces and mansions relative to the ephemeris. `toPalaceRing` and `toMansionRing` add the shifts. */
+/**
+ * Positions of the palaces and mansions relative to the ephemeris. `toPalaceRing` and
+ * `toMansionRing` add the shifts.
+ */
 export interface ChartSystem {
   /** From the ephemeris to the ring of the palaces. */
   readonly palaceShift: number;
-  /** Added to that by 果老星宗, which takes the sun's position from old tables; 0 in other systems. */
+  /**
+   * Added to that by 果老星宗, which takes the sun's position from old tables; 0 in other systems.
+   */
   readonly sunShift: number;
   /** From the ring of the palaces to that of the mansions. */
   readonly mansionShift: number;
@@ -33,38 +38,39 @@ type CoordinateSystem = QizhengSettings['coordinateSystem'];
 type ByCoordinates = Readonly<Record<CoordinateSystem, readonly number[]>>;
 
 const XINGXUE_WIDTHS = [
-  9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20, 19, 12, 10, 16, 6, 6, 17, 10, 22, 7, 11, 9, 16, 18,
+  9, 18, 13, 15, 11, 15.5, 0.5, 9, 30, 3, 13, 7, 17, 20, 19, 12, 10, 16, 6, 6, 17, 10, 22, 7, 11, 9,
+  16, 18,
 ];
 export const STANDARD_WIDTHS: ByCoordinates = {
   赤道星距: [
-    8.48, 16.36, 11.63, 15.37, 11.14, 15.15, 2.05, 10.94, 32.82, 2.17, 13.11, 6.21, 17, 18.48, 17.05, 11.93, 9.07,
-    16.06, 5.52, 6.41, 18.82, 10.25, 24.84, 7.1, 11.19, 8.82, 15.18, 16.85,
+    8.48, 16.36, 11.63, 15.37, 11.14, 15.15, 2.05, 10.94, 32.82, 2.17, 13.11, 6.21, 17, 18.48,
+    17.05, 11.93, 9.07, 16.06, 5.52, 6.41, 18.82, 10.25, 24.84, 7.1, 11.19, 8.82, 15.18, 16.85,
   ],
   黄道星距: [
-    8.9, 17.6, 10.4, 14.8, 12.1, 15.8, 1, 11.8, 30.5, 2.9, 15.3, 5.9, 15, 18.7, 17.1, 12.8, 8.9, 16.3, 5.4, 6.4, 18.6,
-    10.7, 23.8, 7.9, 10.9, 9.4, 15.3, 15.8,
+    8.9, 17.6, 10.4, 14.8, 12.1, 15.8, 1, 11.8, 30.5, 2.9, 15.3, 5.9, 15, 18.7, 17.1, 12.8, 8.9,
+    16.3, 5.4, 6.4, 18.6, 10.7, 23.8, 7.9, 10.9, 9.4, 15.3, 15.8,
   ],
 };
 const CUSTOM_FALLBACK_WIDTHS: ByCoordinates = {
   赤道星距: [
-    8.54, 16.8395, 12.2244, 15.3614, 10.9301, 16.5323, 1.4591, 10.6085, 32.1395, 1.4917, 12.4608, 5.9667, 17.0783,
-    19.02, 17.3521, 11.9283, 9.5065, 17.0209, 5.5852, 7.7092, 18.4628, 9.951, 23.8023, 6.6546, 10.9625, 8.5494, 14.7359,
-    17.13,
+    8.54, 16.8395, 12.2244, 15.3614, 10.9301, 16.5323, 1.4591, 10.6085, 32.1395, 1.4917, 12.4608,
+    5.9667, 17.0783, 19.02, 17.3521, 11.9283, 9.5065, 17.0209, 5.5852, 7.7092, 18.4628, 9.951,
+    23.8023, 6.6546, 10.9625, 8.5494, 14.7359, 17.13,
   ],
   黄道星距: [
-    11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03, 13.12, 10.66, 10.58,
-    17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68,
+    11.42, 13.39, 12.97, 12.48, 9.05, 15.14, 1.08, 10.62, 30.43, 4.57, 16.98, 8.41, 18, 17.03,
+    13.12, 10.66, 10.58, 17.85, 4.86, 8.35, 15.11, 8.92, 23.87, 7.67, 11.67, 9.96, 20.13, 15.68,
   ],
 };
 /** Degrees that the sun moves in each term, from 春分 on. */
 const GUOLAO_TERM_WIDTHS: ByCoordinates = {
   赤道星距: [
-    14.38, 13.4, 13.59, 15.37, 14.09, 15.22, 14.87, 15.76, 16.25, 14.38, 14.04, 14.78, 14.53, 14.09, 13.31, 16.06,
-    15.86, 16.84, 16.15, 16.94, 17.29, 13.74, 15.17, 13.89,
+    14.38, 13.4, 13.59, 15.37, 14.09, 15.22, 14.87, 15.76, 16.25, 14.38, 14.04, 14.78, 14.53, 14.09,
+    13.31, 16.06, 15.86, 16.84, 16.15, 16.94, 17.29, 13.74, 15.17, 13.89,
   ],
   黄道星距: [
-    14.9, 14.6, 12.4, 14.8, 15.1, 14.8, 15.8, 16, 14.4, 16.2, 12, 15, 14.7, 14.1, 13.7, 16.3, 15.8, 16.6, 16.7, 15.8,
-    17.8, 14.4, 15.3, 12.8,
+    14.9, 14.6, 12.4, 14.8, 15.1, 14.8, 15.8, 16, 14.4, 16.2, 12, 15, 14.7, 14.1, 13.7, 16.3, 15.8,
+    16.6, 16.7, 15.8, 17.8, 14.4, 15.3, 12.8,
   ],
 };
 
@@ -101,7 +107,8 @@ export function computeChartSystem(facts: ChartSystemFacts): ChartSystem {
 
 function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
   const { chartSystem, coordinateSystem, customMansionSource, customMansionWidths } = settings;
-  const widthsByStars = () => starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
+  const widthsByStars = () =>
+    starts.map((start, index) => mod(starts[(index + 1) % 28] - start, 360));
   switch (chartSystem) {
     case '星学大成':
       return XINGXUE_WIDTHS;
@@ -111,7 +118,9 @@ function mansionWidths(settings: QizhengSettings, starts: readonly number[]) {
       return widthsByStars();
     case '自定义盘':
       if (customMansionSource === '今宿') return widthsByStars();
-      return isRing(customMansionWidths) ? customMansionWidths : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
+      return isRing(customMansionWidths)
+        ? customMansionWidths
+        : CUSTOM_FALLBACK_WIDTHS[coordinateSystem];
     default:
       return STANDARD_WIDTHS[coordinateSystem];
   }
@@ -159,16 +168,23 @@ function ownShifts(settings: QizhengSettings, precession: number, firstStar: num
     case '春分日躔戌零':
       return { mansionShift: -startOfBi, palaceShift: 0 };
     case '果老口诀校正':
-      return { mansionShift: -precession - startOfBi, palaceShift: (precessionCorrection ? precession : 0) + equinox };
+      return {
+        mansionShift: -precession - startOfBi,
+        palaceShift: (precessionCorrection ? precession : 0) + equinox,
+      };
     default:
-      return { mansionShift: (keepsToStars(settings) ? -precession : 0) - startOfBi, palaceShift: equinox };
+      return {
+        mansionShift: (keepsToStars(settings) ? -precession : 0) - startOfBi,
+        palaceShift: equinox,
+      };
   }
 }
 
 /** Whether the user's own system follows the precession of the stars. */
 const keepsToStars = ({ customPositioning, precessionCorrection }: QizhengSettings) =>
   customPositioning === '岁差校正' ||
-  (precessionCorrection && (customPositioning === '果老口诀校正' || customPositioning === '自定义'));
+  (precessionCorrection &&
+    (customPositioning === '果老口诀校正' || customPositioning === '自定义'));
 
 /** Returns the sun's position by the old widths of the terms, from the March equinox on. */
 function guolaoSun({ previous, next }: SolarTermInfo, coordinateSystem: CoordinateSystem) {
@@ -199,7 +215,11 @@ export function placeLongitude(system: ChartSystem, longitude: number): MansionP
 }
 
 /** The mansion and degree at which each palace begins: "戌奎03.1234". */
-export function palaceCuspTable({ mansionShift, palaceWidths, mansionWidths: widths }: ChartSystem): string[] {
+export function palaceCuspTable({
+  mansionShift,
+  palaceWidths,
+  mansionWidths: widths,
+}: ChartSystem): string[] {
   let start = mansionShift;
   return PALACES.map((palace, index) => {
     const { index: mansion, degree } = ringPlaceAt(widths, start);
@@ -208,10 +228,15 @@ export function palaceCuspTable({ mansionShift, palaceWidths, mansionWidths: wid
   });
 }
 
-/** Returns the degrees to subtract from the second moment, so that it matches the stars of the birth chart. */
+/**
+ * Returns the degrees to subtract from the second moment, so that it matches the stars of the birth
+ * chart.
+ */
 export function precessionSinceBirth(settings: QizhengSettings, birth: number, second: number) {
   const { chartSystem } = settings;
   const shifts =
-    chartSystem === '郑案恒星' || chartSystem === '郑案今宿' || (chartSystem === '自定义盘' && keepsToStars(settings));
+    chartSystem === '郑案恒星' ||
+    chartSystem === '郑案今宿' ||
+    (chartSystem === '自定义盘' && keepsToStars(settings));
   return shifts ? second - birth : 0;
 }

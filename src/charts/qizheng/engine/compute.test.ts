@@ -9,7 +9,11 @@ import { BODIES, branchIndex, MANSIONS, PALACES } from './tables';
 
 type Changes = Partial<Omit<QizhengChartRequest, 'settings'>>;
 
-function requestOf(birth: string, settings: Partial<QizhengSettings> = {}, changes: Changes = {}): QizhengChartRequest {
+function requestOf(
+  birth: string,
+  settings: Partial<QizhengSettings> = {},
+  changes: Changes = {},
+): QizhengChartRequest {
   const moment = LocalDateTime.parse(birth);
   return {
     gender: '男',
@@ -60,7 +64,9 @@ test.each([
   const [chartSystem, coordinateSystem] = names.split(' ');
   const map = mapOf(equinox, { chartSystem, coordinateSystem } as Partial<QizhengSettings>);
   const [mansion, inMansion, palace, inPalace] = placeOf(map, '日');
-  expect(`${palace}${Number(inPalace).toFixed(1)} ${mansion}${Number(inMansion).toFixed(1)}`).toBe(places);
+  expect(`${palace}${Number(inPalace).toFixed(1)} ${mansion}${Number(inMansion).toFixed(1)}`).toBe(
+    places,
+  );
 });
 
 test('starts a custom chart system where its table says', () => {
@@ -71,11 +77,14 @@ test('starts a custom chart system where its table says', () => {
   expect(map.qzcs.ggong).toEqual(customPalaceWidths.slice(0, 12));
 });
 
-test.each([[[60, 0]], [[90, -30]], [[30, 31]]])('ignores custom palace widths that make no ring: %j', (widths) => {
-  const customPalaceWidths = [...widths, ...new Array<number>(10).fill(30), 0, 9.18];
-  const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
-  expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
-});
+test.each([[[60, 0]], [[90, -30]], [[30, 31]]])(
+  'ignores custom palace widths that make no ring: %j',
+  (widths) => {
+    const customPalaceWidths = [...widths, ...new Array<number>(10).fill(30), 0, 9.18];
+    const map = mapOf('2000-03-20 15:36', { ...BY_OWN_TABLES, customPalaceWidths });
+    expect(map.qzcs.ggong).toEqual(new Array(12).fill(30));
+  },
+);
 
 test.each(SETTINGS.chartSystem.names as QizhengSettings['chartSystem'][])(
   'closes the rings of %s on the ecliptic and on the equator',
@@ -91,7 +100,8 @@ test.each(SETTINGS.chartSystem.names as QizhengSettings['chartSystem'][])(
   },
 );
 
-// Pillars near the boundaries of terms, days and years, and with daylight saving and true solar time.
+// Pillars near the boundaries of terms, days and years, and with daylight saving and true solar
+// time.
 test.each([
   ['2024-02-04 16:26', {}, {}, '癸卯乙丑戊戌庚申'],
   ['2024-02-04 16:28', {}, {}, '甲辰丙寅戊戌庚申'],
@@ -121,7 +131,11 @@ test.each<[string, Partial<QizhengSettings>, string]>([
   ['2000-04-10 06:30', { lifePalaceMethod: '太阳起生时顺数至卯', fixedLifePalace: '未' }, '未'],
   [
     '2000-04-10 06:30',
-    { lifePalaceMethod: '太阳起生时顺数至卯', theme: '天星择日', dateSelectionLifeMethod: '日落立命' },
+    {
+      lifePalaceMethod: '太阳起生时顺数至卯',
+      theme: '天星择日',
+      dateSelectionLifeMethod: '日落立命',
+    },
     '辰',
   ],
 ])('finds the palace of life of %s with %o', (birth, settings, palace) => {
@@ -131,7 +145,8 @@ test.each<[string, Partial<QizhengSettings>, string]>([
 });
 
 test('counts luck periods forward for a man of a yang year and backward for a woman', () => {
-  // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days past.
+  // 惊蛰 of 2024 is on 5 March at 10:22, 清明 on 4 April at 15:02: nine days ahead and 21.2 days
+  // past.
   const birth = '2024-03-26 15:02';
   const man = mapOf(birth, {}, { gender: '男' }).dayun;
   const woman = mapOf(birth, {}, { gender: '女' }).dayun;
@@ -141,20 +156,29 @@ test('counts luck periods forward for a man of a yang year and backward for a wo
   expect(decadesOf(man)).toEqual(['戊辰2027 3岁', '己巳2037 13岁']);
   expect(woman.qiyun).toMatch(/^7年0个月23天/);
   expect(decadesOf(woman)).toEqual(['丙寅2031 7岁', '乙丑2041 17岁']);
-  expect(man.liun.slice(0, 2).map((years) => years.slice(0, 2).join())).toEqual(['丁未,戊申', '丁巳,戊午']);
+  expect(man.liun.slice(0, 2).map((years) => years.slice(0, 2).join())).toEqual([
+    '丁未,戊申',
+    '丁巳,戊午',
+  ]);
   expect(man.jiaoyun).toBe('逢丁、壬年惊蛰后21天');
   expect(man.liuyun).toBe('小运');
-  expect(mapOf(birth, {}, { secondMoment: LocalDateTime.parse('2058-01-01') }).dayun.liuyun).toBe('辛未');
+  expect(mapOf(birth, {}, { secondMoment: LocalDateTime.parse('2058-01-01') }).dayun.liuyun).toBe(
+    '辛未',
+  );
   expect(man.qiyun2.slice(0, 10)).toBe('2027-03-27');
 });
 
 test('runs the limits from the palace of life through the twelve palaces', () => {
-  const at = (second: string) => mapOf('1990-05-20 08:30', {}, { secondMoment: LocalDateTime.parse(second) }).xian;
+  const at = (second: string) =>
+    mapOf('1990-05-20 08:30', {}, { secondMoment: LocalDateTime.parse(second) }).xian;
   const birth = at('1990-05-20 08:30');
   expect(birth).toMatchObject({ xs: 1, zs: 0, xds: 0, dingg: 2 });
   expect(birth.xg.slice(1).reduce((sum, years) => sum + years, 0)).toBe(85.5);
   // Nine years, and a third of the 15.08 degrees in 申; then the next day.
-  expect(birth.jiaoxian.slice(0, 2)).toEqual(['14年0个月9天', expect.stringMatching(/^2004-05-30 /)]);
+  expect(birth.jiaoxian.slice(0, 2)).toEqual([
+    '14年0个月9天',
+    expect.stringMatching(/^2004-05-30 /),
+  ]);
   const grown = at('2010-05-20 08:30');
   expect(grown.xs).toBe(21);
   expect(grown.dingg).toBe(1);
@@ -167,7 +191,8 @@ test('applies offsets and the direction of the nodes to the bodies', () => {
   const plain = mapOf('1990-05-20 08:30');
   const starOffsets = [1, ...new Array<number>(10).fill(0), 2];
   const moved = mapOf('1990-05-20 08:30', { starOffsets, luojiReversed: true });
-  const difference = (index: number, from = index) => Number(moved.xingdu[index]) - Number(plain.xingdu[from]);
+  const difference = (index: number, from = index) =>
+    Number(moved.xingdu[index]) - Number(plain.xingdu[from]);
   expect(difference(0)).toBeCloseTo(3, 3);
   expect(difference(2)).toBeCloseTo(2, 3);
   expect(difference(7, 8)).toBeCloseTo(2, 3);
@@ -179,7 +204,9 @@ test('applies offsets equally in 果老星宗, whose sun follows the terms', () 
     return gong.map(([, , palace, inPalace]) => 30 * PALACES.indexOf(palace) + Number(inPalace));
   };
   const plain = degrees(new Array(12).fill(0));
-  const moved = degrees([1, ...new Array(10).fill(0), 2]).map((degree, i) => mod(degree - plain[i], 360));
+  const moved = degrees([1, ...new Array(10).fill(0), 2]).map((degree, i) =>
+    mod(degree - plain[i], 360),
+  );
   expect(moved).toEqual(plain.map((_, i) => expect.closeTo(i === 0 ? 3 : 2, 1)));
 });
 
@@ -189,7 +216,9 @@ test.each(['赤道星距', '黄道星距'] as const)(
     const settings = { chartSystem: '果老星宗', coordinateSystem } as const;
     for (let month = 1; month <= 12; month++) {
       for (const day of ['01', '16']) {
-        const { system } = computeQizhengChart(requestOf(`2024-${String(month).padStart(2, '0')}-${day}`, settings));
+        const { system } = computeQizhengChart(
+          requestOf(`2024-${String(month).padStart(2, '0')}-${day}`, settings),
+        );
         expect(Math.abs(mod(system.sunShift + 180, 360) - 180)).toBeLessThan(7);
       }
     }
@@ -220,11 +249,15 @@ test.each([
 test('describes a second moment like the birth of someone born then', () => {
   const secondMoment = LocalDateTime.parse('2025-07-25 08:05');
   // Bodies are placed in the mansions of the birth.
-  const { lnshensa, lngong, lnnizhi, ...map } = mapOf('1990-05-20 08:30', BY_THE_STARS, { secondMoment });
+  const { lnshensa, lngong, lnnizhi, ...map } = mapOf('1990-05-20 08:30', BY_THE_STARS, {
+    secondMoment,
+  });
   const born: Record<string, unknown> = mapOf('2025-07-25 08:05', BY_THE_STARS);
   const passing = Object.entries(map).filter(([key]) => key.startsWith('ln'));
   expect(passing).toHaveLength(10);
-  expect(Object.fromEntries(passing)).toEqual(Object.fromEntries(passing.map(([key]) => [key, born[key.slice(2)]])));
+  expect(Object.fromEntries(passing)).toEqual(
+    Object.fromEntries(passing.map(([key]) => [key, born[key.slice(2)]])),
+  );
   expect(map.Xsnfln).toEqual(born.Xsnfl);
   expect(lnshensa[branchIndex('巳')]).toContain('剑锋');
   const palacesOf = (places: readonly string[][]) => places.map((place) => place.slice(2));
@@ -257,13 +290,18 @@ test('replaces unknown settings with their defaults and preserves the others', (
     displayItems: null,
   };
   const stored = { ...damaged, splitZiHour: true } as unknown as Partial<QizhengSettings>;
-  expect(mapOf('1990-05-20 23:30', stored)).toEqual(mapOf('1990-05-20 23:30', { splitZiHour: true }));
+  expect(mapOf('1990-05-20 23:30', stored)).toEqual(
+    mapOf('1990-05-20 23:30', { splitZiHour: true }),
+  );
 });
 
 test('subtracts the precession since the birth from a second moment only in systems that keep to the stars', () => {
   const secondMoment = LocalDateTime.parse('2022-01-01 12:00');
   const shiftOf = (chartSystem: QizhengSettings['chartSystem']) =>
-    mod(computeQizhengChart(requestOf('1950-01-01 12:00', { chartSystem }, { secondMoment })).shift, 360);
+    mod(
+      computeQizhengChart(requestOf('1950-01-01 12:00', { chartSystem }, { secondMoment })).shift,
+      360,
+    );
   expect(shiftOf('郑案恒星')).toBeCloseTo(1, 1); // 50″ a year
   expect(shiftOf('回归今宿')).toBe(0);
 
@@ -280,22 +318,30 @@ test('treats a second moment before the birth as the birth', () => {
   expect(mapOf('1990-05-20 08:30', {}, { secondMoment })).toEqual(mapOf('1990-05-20 08:30'));
 });
 
-test.each(['06-21', '12-21'])('lets the sun pass each mountain of the compass once on %s', (day) => {
-  const settings = { theme: '天星择日', compassMovingPlate: '相天动盘' } as const;
-  const passed = Array.from({ length: 72 }, (_, i) => {
-    const clock = `${Math.floor(i / 3)}`.padStart(2, '0');
-    return computeQizhengChart(requestOf(`2000-${day} ${clock}:${(i % 3) * 2}0`, settings)).mountains.mountains[0].name;
-  });
-  const order = passed.filter((name, i) => name !== passed[i - 1]).join('');
-  expect(order.replace(/^(.).*\1$/, (all) => all.slice(0, -1))).toBe(
-    '子癸丑艮寅甲卯乙辰巽巳丙午丁未坤申庚酉辛戌乾亥壬',
-  );
-});
+test.each(['06-21', '12-21'])(
+  'lets the sun pass each mountain of the compass once on %s',
+  (day) => {
+    const settings = { theme: '天星择日', compassMovingPlate: '相天动盘' } as const;
+    const passed = Array.from({ length: 72 }, (_, i) => {
+      const clock = `${Math.floor(i / 3)}`.padStart(2, '0');
+      return computeQizhengChart(requestOf(`2000-${day} ${clock}:${(i % 3) * 2}0`, settings))
+        .mountains.mountains[0].name;
+    });
+    const order = passed.filter((name, i) => name !== passed[i - 1]).join('');
+    expect(order.replace(/^(.).*\1$/, (all) => all.slice(0, -1))).toBe(
+      '子癸丑艮寅甲卯乙辰巽巳丙午丁未坤申庚酉辛戌乾亥壬',
+    );
+  },
+);
 
 test.each(SETTINGS.compassSunCorrection.names as QizhengSettings['compassSunCorrection'][])(
   'lets the sun rise in the east, culminate in the south and set in the west on the day of the equinox, by %s',
   (compassSunCorrection) => {
-    const settings = { theme: '天星择日', compassMovingPlate: '相天动盘', compassSunCorrection } as const;
+    const settings = {
+      theme: '天星择日',
+      compassMovingPlate: '相天动盘',
+      compassSunCorrection,
+    } as const;
     const mountains = ['06:08', '12:08', '18:08'].map((clock) => {
       const request = requestOf(`2000-03-20 ${clock}`, settings, { longitude: 120 });
       return computeQizhengChart(request).mountains.mountains[0].name;

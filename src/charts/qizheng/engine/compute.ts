@@ -18,8 +18,8 @@ import { BODIES } from './tables';
 import { computeTopStars } from './top_stars';
 
 /**
- * Computes the 七政四余 chart of a request; the same request always gives the same chart. `chart.ts` describes its data and the
- * terms of this method. Each step below has its own file.
+ * Computes the 七政四余 chart of a request; the same request always gives the same chart.
+ * `chart.ts` describes its data and the terms of this method. Each step below has its own file.
  */
 export function computeQizhengChart(requested: QizhengChartRequest): QizhengChart {
   const request = validateRequest(requested);
@@ -79,7 +79,12 @@ export function computeQizhengChart(requested: QizhengChartRequest): QizhengChar
       margin: settings.topStarOrb,
     }),
     topStars: computeTopStars({ settings, system, hours: sky.hours, bodies, secondBodies, limits }),
-    mountains: computeMountainArrival({ ...sky, settings, bodyDegrees, palaceShift: system.palaceShift }),
+    mountains: computeMountainArrival({
+      ...sky,
+      settings,
+      bodyDegrees,
+      palaceShift: system.palaceShift,
+    }),
     ...(settings.theme === '壬遁七政' && platesOf(birth, settings)),
   };
 }

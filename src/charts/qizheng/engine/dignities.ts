@@ -1,7 +1,10 @@
 import type { ChartBody } from './placement';
 import { BODIES, MANSION_LORDS, mansionLord } from './tables';
 
-/** Dignities of the bodies by position: at home (垣, 庙), strong (旺), glad (乐, 喜), angry (怒), in a mansion of their own (殿). */
+/**
+ * Dignities of the bodies by position: at home (垣, 庙), strong (旺), glad (乐, 喜), angry (怒), in
+ * a mansion of their own (殿).
+ */
 export interface DignityTables {
   /** The marks of each of the eleven bodies, then an empty list. */
   readonly marks: readonly (readonly string[])[];

@@ -5,8 +5,8 @@ import { DEFAULT_QIZHENG_SETTINGS, type SettingChanges } from './settings';
 import { branchIndex } from './tables';
 
 /**
- * 戌 has 30 degrees, 酉 40, 申 20 and the others 30. The mansions begin 5 degrees before them: 24 of 12 degrees from 壁 on, and 4
- * of 18.
+ * 戌 has 30 degrees, 酉 40, 申 20 and the others 30. The mansions begin 5 degrees before them: 24
+ * of 12 degrees from 壁 on, and 4 of 18.
  */
 const SYSTEM = {
   palaceWidths: [30, 40, 20, ...new Array<number>(9).fill(30)],
@@ -51,7 +51,8 @@ test.each<[SettingChanges, palace: string, mansion: string, heavenPalace?: strin
   [{ theme: '天星择日', dateSelectionLifeMethod: '日落立命' }, '丑15', '女2'],
   // 240 degrees from the sun, its 20 in a sign once more, and 150 for the hours since 23:00
   [{ theme: '壬遁七政', heavenPlateRotation: '天盘时分转动' }, '未15', '井9', '午6'],
-  [{ theme: '七政四余', heavenPlateRotation: '天盘时分转动' }, '未15', '鬼2'], // which doesn't offer this
+  // Which doesn't offer this.
+  [{ theme: '七政四余', heavenPlateRotation: '天盘时分转动' }, '未15', '鬼2'],
 ])('with %o, life is in %s and %s', (settings, palace, mansion, heavenPalace = palace) => {
   const life = computeLifePalace(factsOf(MORNING, settings), ASCENDANT);
   expect(life.palace + life.palaceDegree).toBe(palace);
@@ -61,14 +62,18 @@ test.each<[SettingChanges, palace: string, mansion: string, heavenPalace?: strin
 
 test.each<[SettingChanges, palace: string, mansion: string]>([
   [{ bodyPalaceMethod: '太阴为身' }, '申10', '参1'],
-  // Palaces are counted from 申 for the hour 巳 until that of 酉, of the moonrise in 未, or of the sunset in 申.
+  // Palaces are counted from 申 for the hour 巳 until that of 酉, of the moonrise in 未, or of the
+  // sunset in 申.
   [{ bodyPalaceMethod: '太阴起生时逆数至酉' }, '辰15', '亢8'],
   [{ bodyPalaceMethod: '太阴起生时逆数至月出' }, '午15', '星8'],
   [{ bodyPalaceMethod: '太阴起生时逆数至日落' }, '巳15', '轸2'],
   [{ theme: '壬遁七政', heavenPlateRotation: '天盘时分转动' }, '未10', '参1'],
 ])('with %o, the body is in %s and %s', (settings, palace, mansion) => {
   const body = computeBodyPalace(factsOf(MORNING, settings));
-  expect([body.palace + body.palaceDegree, body.mansion + body.mansionDegree]).toEqual([palace, mansion]);
+  expect([body.palace + body.palaceDegree, body.mansion + body.mansionDegree]).toEqual([
+    palace,
+    mansion,
+  ]);
 });
 
 test.each([

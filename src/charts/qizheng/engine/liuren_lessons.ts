@@ -1,6 +1,9 @@
 import { branchIndex } from './tables';
 
-/** One row per day pillar: the three branches and the lesson's class for each upper branch of the first lesson. */
+/**
+ * One row per day pillar: the three branches and the lesson's class for each upper branch of the
+ * first lesson.
+ */
 const LESSONS = `
 甲子 戌申午元 子亥戌比 寅巳申伏 辰巳午重 辰午申重 申亥寅重 辰申子元 子巳戌比 寅申寅返 寅酉辰知 戌午寅重 午卯子元
 乙丑 巳丑酉元 丑戌未重 亥酉未重 子亥戌重 辰丑戌伏 寅卯辰元 申戌子重 未戌丑重 酉丑巳重 寅未子重 戌辰戌返 卯戌巳比
@@ -70,7 +73,10 @@ const lessonsByDay = new Map(
     .map((row) => [row.slice(0, 2), row.slice(3).split(' ')] as const),
 );
 
-/** Returns the three transmissions of a day pillar and first upper branch, and their class: "寅巳申伏". */
+/**
+ * Returns the three transmissions of a day pillar and first upper branch, and their class:
+ * "寅巳申伏".
+ */
 export function lookupTransmissions(dayPillar: string, firstUpper: string): string {
   const lesson = lessonsByDay.get(dayPillar)?.[branchIndex(firstUpper)];
   if (!lesson) throw new RangeError(`unknown lesson: ${dayPillar} ${firstUpper}`);

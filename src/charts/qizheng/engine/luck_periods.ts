@@ -59,7 +59,9 @@ export function computeLuckPeriods(request: LuckRequest): LuckPeriods {
     age: 10 * index + Math.floor(startAge),
   }));
 
-  const start = LocalDateTime.ofJulianDay(birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS);
+  const start = LocalDateTime.ofJulianDay(
+    birth.ephemeris.moment.julianDay + startYears * YEAR_DAYS,
+  );
   const startPillar = FourPillars.of(start).yearPillar;
   const handover = daysAfterJie(start, qiMethod);
   const elapsed = decimalYearOf(secondMoment) - decimalYearOf(birth.moment) - startYears;
@@ -100,7 +102,8 @@ function formatYearsMonthsDays(years: number) {
 /** Returns the length of the childhood limit and the time at which it ends. */
 export function childLimitTexts({ settings, birth, system, life }: ChildhoodFacts) {
   const width = system.palaceWidths[palaceIndex(life.palace)];
-  const years = childLimitBaseYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
+  const years =
+    childLimitBaseYears(settings, birth.bodies[0].longitude) + (10 * life.palaceDegree) / width;
   const { utDays } = birth.ephemeris.moment;
   // China's time is a third of a day ahead, and the limit is over on the following day.
   const end = utDays + 1 / 3 + yearCorrectionDays(utDays) + years * YEAR_DAYS + 1;

@@ -3,7 +3,10 @@ import type { PatternFacts, PatternRequest } from './pattern_facts';
 import { branchIndex, branchLord, fixed2, LIFE_PALACES, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
-/** The palaces whose lords are evaluated. Each pair, such as 财帛 and 田宅, is also evaluated together. */
+/**
+ * The palaces whose lords are evaluated. Each pair, such as 财帛 and 田宅, is also evaluated
+ * together.
+ */
 const LORD_PALACES = [
   { palace: '财帛', short: '财' },
   { palace: '田宅', short: '田' },
@@ -13,14 +16,36 @@ const LORD_PALACES = [
   { palace: '男女', short: '嗣' },
 ];
 
-const GOOD_IN_TRINE = ['紫微', '禄勋', '驿马', '岁驾', '岁殿', '斗杓', '唐符', '国印', '天贵', '玉贵'];
+const GOOD_IN_TRINE = [
+  '紫微',
+  '禄勋',
+  '驿马',
+  '岁驾',
+  '岁殿',
+  '斗杓',
+  '唐符',
+  '国印',
+  '天贵',
+  '玉贵',
+];
 // biome-ignore format: rows of a table
 const BAD_IN_TRINE = [
   '羊刃', '天雄', '的杀', '劫杀', '飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符',
   '孤辰', '寡宿', '三刑', '六害',
 ];
 /** Shensha that are bad or good with 命 or 身. */
-const BAD_COMPANIONS = ['飞廉', '剑锋', '大耗', '天耗', '地耗', '死符', '病符', '的杀', '劫杀', '天雄'];
+const BAD_COMPANIONS = [
+  '飞廉',
+  '剑锋',
+  '大耗',
+  '天耗',
+  '地耗',
+  '死符',
+  '病符',
+  '的杀',
+  '劫杀',
+  '天雄',
+];
 const GOOD_COMPANIONS = ['卦气', '禄勋', '斗杓', '长生', '帝旺', '岁驾', '国印'];
 
 // biome-ignore format: rows of a table
@@ -82,7 +107,10 @@ export interface Pattern {
 const good = (name: string): Pattern => ({ name, isGood: true });
 const bad = (name: string): Pattern => ({ name, isGood: false });
 /** A pattern that is good or bad like its palace. */
-const asPalace = (palace: string, name: string): Pattern => ({ name, isGood: GOOD_PALACES.includes(palace) });
+const asPalace = (palace: string, name: string): Pattern => ({
+  name,
+  isGood: GOOD_PALACES.includes(palace),
+});
 
 /** Patterns of palaces, their lords and their shensha. */
 export function palacePatterns(request: PatternRequest, facts: PatternFacts): Pattern[] {
@@ -110,7 +138,8 @@ function seatsOf({ shensha }: PatternRequest, { branches }: PatternFacts) {
     palaceAt: (index: number) => LIFE_PALACES[mod(indexOf('命') - index, 12)],
     shenshaAt: (index: number) => shensha[mod(index, 12)],
     /** Whether a point's palace has all these shensha. */
-    holds: (point: string, names: string) => names.split(' ').every((name) => shenshaWith(point).includes(name)),
+    holds: (point: string, names: string) =>
+      names.split(' ').every((name) => shenshaWith(point).includes(name)),
   };
 }
 
@@ -222,5 +251,7 @@ function* onBoundaries({ life, bodies, system, margin }: PatternRequest) {
   const moon = bodies[1];
   if (isOnBoundary(moon.mansion, moon.mansionDegree, moon.palaceDegree)) yield bad('身坐两歧');
   const rounded = (degree: number) => Number(fixed2(degree));
-  if (isOnBoundary(life.mansion, rounded(life.mansionDegree), rounded(life.palaceDegree))) yield bad('命坐两歧');
+  if (isOnBoundary(life.mansion, rounded(life.mansionDegree), rounded(life.palaceDegree))) {
+    yield bad('命坐两歧');
+  }
 }

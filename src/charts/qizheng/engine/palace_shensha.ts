@@ -8,17 +8,42 @@ import { type SwitchStates, shenshaEnabled } from './settings';
 import { SHENSHA_RULES, type ShenshaFacts } from './shensha_rules';
 import { branchIndex } from './tables';
 
-/** 十二长生, the stages of an element's life from birth to conception. Short names are padded to the same width. */
-const TWELVE_STAGES = ['长生', '沐浴', '冠带', '临官', '帝旺', '衰 ', '病 ', '死 ', '墓 ', '绝 ', '胎 ', '养 '];
+/**
+ * 十二长生, the stages of an element's life from birth to conception. Short names are padded to the
+ * same width.
+ */
+const TWELVE_STAGES = [
+  '长生',
+  '沐浴',
+  '冠带',
+  '临官',
+  '帝旺',
+  '衰 ',
+  '病 ',
+  '死 ',
+  '墓 ',
+  '绝 ',
+  '胎 ',
+  '养 ',
+];
 /** The branch of 长生 by the element of the year's nayin. */
-const STAGE_STARTS: Readonly<Record<string, string>> = { 金: '巳', 木: '亥', 火: '寅', 水: '申', 土: '申' };
+const STAGE_STARTS: Readonly<Record<string, string>> = {
+  金: '巳',
+  木: '亥',
+  火: '寅',
+  水: '申',
+  土: '申',
+};
 
 const idOf = new Map(qizhengShenshaItems.map(({ id, label }) => [label, id]));
 const ALL_SHENSHA = SHENSHA_RULES.flatMap(([names, place]) =>
   names.split(' ').map((name) => ({ name, id: idOf.get(name)!, place })),
 );
 
-/** Returns the shensha in the palace of each branch, 子 to 亥, in the order in which they are placed. */
+/**
+ * Returns the shensha in the palace of each branch, 子 to 亥, in the order in which they are
+ * placed.
+ */
 export function palaceShensha(
   { yearPillar, monthPillar, hourPillar }: FourPillars,
   bodies: readonly MansionPalaceDegree[],

@@ -1,10 +1,11 @@
 /**
  * Rules of the star patterns (格局): one or two names, and the conditions that must hold.
  *
- * 日@午未 in one of these branches · 日#昴虚 in one of these mansions · 日=月=水 in the same branch · 火~土 in the same mansion
- * · 昼 夜 by day, by night · 晦 without moonlight · 春 夏 秋 冬 season of the month · 月独 alone in its branch · 主水 the lord
- * of the mansion of life · ! not · | or. 建 is the branch of the month, 命 the point of life, 主 the lord of its mansion,
- * 奴仆 a palace and 疾厄主 the lord of one.
+ * 日@午未 in one of these branches · 日#昴虚 in one of these mansions · 日=月=水 in the same branch
+ * · 火~土 in the same mansion · 昼 夜 by day, by night · 晦 without moonlight · 春 夏 秋 冬 season
+ * of the month · 月独 alone in its branch · 主水 the lord of the mansion of life · ! not · | or. 建
+ * is the branch of the month, 命 the point of life, 主 the lord of its mansion, 奴仆 a palace and
+ * 疾厄主 the lord of one.
  */
 export const FAVORABLE_PATTERNS = `
 日居日位: 日@午

@@ -26,12 +26,25 @@ interface Sketch {
 }
 
 function patternsOf(sketch: Sketch) {
-  const { palaces, mansions = '虚毕亢亢亢亢亢亢亢亢亢', life = '子', month = '寅', day = 10, light = '昼' } = sketch;
+  const {
+    palaces,
+    mansions = '虚毕亢亢亢亢亢亢亢亢亢',
+    life = '子',
+    month = '寅',
+    day = 10,
+    light = '昼',
+  } = sketch;
   const { lifeMansion = '角', body = '子', moonDegrees = [15, 5], shensha = {} } = sketch;
   const request = {
     pillars: { monthPillar: { branch: EarthlyBranch.named(month) } },
     lunar: { day },
-    life: { palace: life, mansion: lifeMansion, lord: mansionLord(lifeMansion), palaceDegree: 15, mansionDegree: 5 },
+    life: {
+      palace: life,
+      mansion: lifeMansion,
+      lord: mansionLord(lifeMansion),
+      palaceDegree: 15,
+      mansionDegree: 5,
+    },
     body: { palace: body, dayOrNight: light },
     system: { mansionWidths: MANSIONS.map(() => 360 / 28) },
     bodies: BODIES.map((_, index) => ({
@@ -47,9 +60,24 @@ function patternsOf(sketch: Sketch) {
 }
 
 test.each<[string, Sketch, string[], string[]]>([
-  ['sun in the east, moon in the west', { palaces: '寅申子丑丑丑丑丑丑丑丑' }, ['日东月西', '阴阳得地'], []],
-  ['moon in the east, sun in the west', { palaces: '申寅子丑丑丑丑丑丑丑丑' }, [], ['日西月东', '日月失所']],
-  ['a moon alone in winter', { palaces: '申寅子丑丑丑丑丑丑丑丑', month: '子' }, ['孤月独明'], ['寒月单行']],
+  [
+    'sun in the east, moon in the west',
+    { palaces: '寅申子丑丑丑丑丑丑丑丑' },
+    ['日东月西', '阴阳得地'],
+    [],
+  ],
+  [
+    'moon in the east, sun in the west',
+    { palaces: '申寅子丑丑丑丑丑丑丑丑' },
+    [],
+    ['日西月东', '日月失所'],
+  ],
+  [
+    'a moon alone in winter',
+    { palaces: '申寅子丑丑丑丑丑丑丑丑', month: '子' },
+    ['孤月独明'],
+    ['寒月单行'],
+  ],
   [
     '罗 with the moon in a moonless night',
     { palaces: '申寅子丑丑丑丑丑寅丑丑', day: 5, light: '夜' },
@@ -76,14 +104,24 @@ test.each<[string, Sketch, string[], string[]]>([
     ['日月拱驿马'],
     ['日月拱迁宫'],
   ],
-  ['sun and moon beside the palace of life', { palaces: '亥丑寅寅寅寅寅寅寅寅寅' }, ['日月夹命宫'], []],
+  [
+    'sun and moon beside the palace of life',
+    { palaces: '亥丑寅寅寅寅寅寅寅寅寅' },
+    ['日月夹命宫'],
+    [],
+  ],
   [
     'a blade in life and body',
     { palaces: '亥丑寅寅寅寅寅寅寅寅寅', shensha: { 子: '羊刃 的杀' } },
     [],
     ['身命坐刃', '的刃守命'],
   ],
-  ['a moon on the border of her palace', { palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [29, 5] }, [], ['身坐两歧']],
+  [
+    'a moon on the border of her palace',
+    { palaces: '亥丑寅寅寅寅寅寅寅寅寅', moonDegrees: [29, 5] },
+    [],
+    ['身坐两歧'],
+  ],
 ])('recognizes %s', (_, sketch, favorable, unfavorable) => {
   const result = patternsOf(sketch);
   expect(result.favorable).toEqual(expect.arrayContaining(favorable));
@@ -91,8 +129,9 @@ test.each<[string, Sketch, string[], string[]]>([
 });
 
 /**
- * Year, month, lunar day, day or night, 命宫 with its mansion and 身宫, then palaces and mansions of 日 月 水 金 火 木 土 计 罗
- * 孛 炁; followed by the good and the bad patterns, by the traditional list.
+ * Year, month, lunar day, day or night, 命宫 with its mansion and 身宫, then palaces and mansions
+ * of 日 月 水 金 火 木 土 计 罗 孛 炁; followed by the good and the bad patterns, by the
+ * traditional list.
  */
 const CHARTS = [
   [
@@ -268,12 +307,15 @@ test.each(CHARTS)('finds all patterns of the chart %s', (chart, favorable, unfav
     light: light as DayOrNight,
     shensha: Object.fromEntries(shensha.map((names, i) => [BRANCHES[i], names.join(' ')])),
   });
-  expect([result.favorable, result.unfavorable]).toEqual([favorable, unfavorable].map((names) => names.split(' ')));
+  expect([result.favorable, result.unfavorable]).toEqual(
+    [favorable, unfavorable].map((names) => names.split(' ')),
+  );
 });
 
 /**
- * Patterns that are rare in the charts above, with the palaces or (after #) the mansions that make them up: the first
- * character of each body belongs to one chart, the second to another. 建 is the branch of the month.
+ * Patterns that are rare in the charts above, with the palaces or (after #) the mansions that make
+ * them up: the first character of each body belongs to one chart, the second to another. 建 is the
+ * branch of the month.
  */
 const RARE_PATTERNS = `
   日东月西 日寅卯辰 月申酉戌
@@ -318,7 +360,9 @@ test.each(RARE_PATTERNS.trim().split(/\n */))('recognizes %s, and nothing less',
   const [name, ...places] = row.split(' ');
   const isFound = (column: number, moved?: string) => {
     const at = (point: string, initial: string) => {
-      const place = places.find((one) => one.startsWith(point) && one.includes('#') === point.includes('#'));
+      const place = places.find(
+        (one) => one.startsWith(point) && one.includes('#') === point.includes('#'),
+      );
       const options = place?.slice(point.length) ?? '';
       if (place && place === moved) {
         return [...(point.includes('#') ? '胃' : '丑寅')].find((one) => !options.includes(one));
@@ -336,7 +380,9 @@ test.each(RARE_PATTERNS.trim().split(/\n */))('recognizes %s, and nothing less',
     return [...favorable, ...unfavorable].includes(name);
   };
   const charts = Math.max(...places.map((place) => place.replace('#', '').length - 1));
-  for (let column = 0; column < charts; column++) expect([column, isFound(column)]).toEqual([column, true]);
+  for (let column = 0; column < charts; column++) {
+    expect([column, isFound(column)]).toEqual([column, true]);
+  }
   for (const moved of places) expect([moved, isFound(0, moved)]).toEqual([moved, false]);
 });
 
@@ -348,7 +394,9 @@ test('omits patterns if one of their conditions fails', () => {
   expect(inside.unfavorable).not.toContain('身坐两歧');
   const blade = patternsOf({ palaces: '亥丑寅寅寅寅寅寅寅寅寅', shensha: { 子: '羊刃' } });
   expect(blade.unfavorable).not.toContain('的刃守命');
-  expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favorable).not.toContain('众曜拱南');
+  expect(patternsOf({ palaces: '巳午未巳午未巳丑丑丑丑', life: '申' }).favorable).not.toContain(
+    '众曜拱南',
+  );
 });
 
 // The traditional list, read for eleven palaces at a time: 日 月 水 金 火 木 土 计 罗 孛 炁.
@@ -357,13 +405,17 @@ test.each([
   ['戌戌戌辰丑子巳子戌亥戌', '殿旺 庙 怒 垣庙乐 旺喜 怒 怒 喜 喜 喜 喜'],
   ['寅酉午寅酉未卯巳寅未申', '殿喜 旺 庙 怒 怒 旺喜 旺 庙 庙 庙 庙'],
 ])('determines the dignities of bodies in %s', (palaces, dignities) => {
-  const bodies = BODIES.map((name, i) => ({ name, palace: palaces[i], mansion: '星' }) as ChartBody);
+  const bodies = BODIES.map(
+    (name, i) => ({ name, palace: palaces[i], mansion: '星' }) as ChartBody,
+  );
   const marks = computeDignities(bodies).marks.slice(0, 11);
   expect(marks.map((names) => names.join('')).join(' ')).toBe(dignities);
 });
 
 test('names the companions of each body, whose mansions have the same lord', () => {
-  const bodies = BODIES.map((name, i) => ({ name, palace: '子', mansion: '昴室娄奎室井斗牛柳氐昴'[i] }) as ChartBody);
+  const bodies = BODIES.map(
+    (name, i) => ({ name, palace: '子', mansion: '昴室娄奎室井斗牛柳氐昴'[i] }) as ChartBody,
+  );
   const fellows = computeDignities(bodies).groupFellows.map((names) => names.join(''));
   expect(fellows.join(' ')).toBe('炁 火 计 木土 月 金土 金木 水 孛 罗 日');
 });

@@ -2,7 +2,10 @@ import { palacePatterns } from './palace_patterns';
 import { type PatternFacts, type PatternRequest, patternFacts } from './pattern_facts';
 import { FAVORABLE_PATTERNS, UNFAVORABLE_PATTERNS } from './pattern_rules';
 
-/** 格局: names of good and bad combinations of bodies. `pattern_rules.ts` explains the syntax of the rules. */
+/**
+ * 格局: names of good and bad combinations of bodies. `pattern_rules.ts` explains the syntax of the
+ * rules.
+ */
 export interface PatternResult {
   readonly favorable: readonly string[];
   readonly unfavorable: readonly string[];
@@ -22,7 +25,8 @@ function parseCondition(text: string): Condition {
     case '#':
       return ({ mansions }) => rest.includes(mansions[point]);
     case '=':
-      return ({ branches }) => rest.split('=').every((other) => branches[other] === branches[point]);
+      return ({ branches }) =>
+        rest.split('=').every((other) => branches[other] === branches[point]);
     case '~':
       return ({ mansions }) => mansions[rest] === mansions[point];
     default:
@@ -63,6 +67,7 @@ export function evaluatePatterns(request: PatternRequest): PatternResult {
 }
 
 function matchingNames(rules: readonly PatternRule[], facts: PatternFacts): string[] {
-  const isMet = (conditions: readonly Condition[]) => conditions.every((condition) => condition(facts));
+  const isMet = (conditions: readonly Condition[]) =>
+    conditions.every((condition) => condition(facts));
   return rules.filter(({ groups }) => groups.some(isMet)).flatMap(({ names }) => names);
 }

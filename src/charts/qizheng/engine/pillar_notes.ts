@@ -6,7 +6,10 @@ export const pillarNayinAndVoid = ({ all }: FourPillars) => ({
   kw: all.map(({ xunKong }) => xunKong.join('')),
 });
 
-/** Returns 实, the branches of the pillars, and 虚, the one of each pair of void branches that matches the stem. */
+/**
+ * Returns 实, the branches of the pillars, and 虚, the one of each pair of void branches that
+ * matches the stem.
+ */
 export const pillarShiXu = ({ all }: FourPillars) => ({
   shi: all.map(({ branch }) => branch).join(''),
   xu: all.map(({ stem, xunKong }) => xunKong[stem.index % 2]).join(''),

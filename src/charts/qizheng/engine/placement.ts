@@ -22,7 +22,9 @@ interface Sky extends AscendantMidheaven {
   readonly longitudes: BodyLongitudes;
 }
 
-/** Returns the eleven bodies, then the enabled points. `shift` is subtracted from all longitudes. */
+/**
+ * Returns the eleven bodies, then the enabled points. `shift` is subtracted from all longitudes.
+ */
 export function placeBodies(
   settings: QizhengSettings,
   { longitudes, ascendant, midheaven }: Sky,
@@ -41,7 +43,9 @@ export function placeBodies(
 
   if (isShown(settings, '月凌')) add('凌', longitudes.perigee);
   if (isShown(settings, '天海冥')) {
-    for (const [index, longitude] of longitudes.outer.entries()) add(OUTER_PLANETS[index], longitude);
+    for (const [index, longitude] of longitudes.outer.entries()) {
+      add(OUTER_PLANETS[index], longitude);
+    }
   }
   if (isShown(settings, '升顶')) {
     add('顶', midheaven);

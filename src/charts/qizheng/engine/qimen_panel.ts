@@ -16,7 +16,10 @@ import {
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 
-/** The 奇门 board that 壬遁七政 shows around its wheel. Lists of twelve are indexed by branch, 子 to 亥. */
+/**
+ * The 奇门 board that 壬遁七政 shows around its wheel. Lists of twelve are indexed by branch, 子 to
+ * 亥.
+ */
 export interface QimenPanel {
   /** 1 阳遁, 0 阴遁 */
   readonly dun: number;
@@ -24,7 +27,10 @@ export interface QimenPanel {
   readonly kook: number;
   /** 甲子(戊) */
   readonly xunShou: string;
-  /** 值符 and 值使, the star and the door that lead the others, and the palace to which the star has moved. */
+  /**
+   * 值符 and 值使, the star and the door that lead the others, and the palace to which the star has
+   * moved.
+   */
   readonly fuStar: string;
   readonly shiMen: string;
   readonly luoFu: number;
@@ -64,14 +70,24 @@ export function computeQimenPanel(
   return buildQimenPanel(ju, hourPillar, dayPillar.stem.name);
 }
 
-export function buildQimenPanel({ isYang, number }: QimenJu, hour: Ganzhi, dayStem: string): QimenPanel {
+export function buildQimenPanel(
+  { isYang, number }: QimenJu,
+  hour: Ganzhi,
+  dayStem: string,
+): QimenPanel {
   const direction = isYang ? 1 : -1;
   const stems = layOnPalaces(PLATE_STEMS, PLATE_STEMS[0], FLIGHT_PATH, number, direction);
   const headStem = headStemOf(hour);
   const home = stems.indexOf(headStem);
   const target = hour.stem.index === 0 ? home : stems.indexOf(hour.stem.name);
   const doorTarget = mod(home - 1 + direction * hour.stem.index, 9) + 1;
-  const spirits = layOnPalaces(isYang ? SPIRITS_YANG : SPIRITS_YIN, '值符', OUTER_RING, seat(target), direction);
+  const spirits = layOnPalaces(
+    isYang ? SPIRITS_YANG : SPIRITS_YIN,
+    '值符',
+    OUTER_RING,
+    seat(target),
+    direction,
+  );
   /** Turns the contents of the palaces until those of the home palace are in another one. */
   const turned = (names: readonly string[], to: number) => {
     const ring = OUTER_RING.map((palace) => names[palace]);

@@ -18,8 +18,9 @@ export interface QizhengChartRequest {
 }
 
 /**
- * Validates a request. Throws an error that names the value if one is missing or out of range. Unknown settings are replaced
- * with their defaults, and a second moment before the birth counts as the birth.
+ * Validates a request. Throws an error that names the value if one is missing or out of range.
+ * Unknown settings are replaced with their defaults, and a second moment before the birth counts as
+ * the birth.
  */
 export function validateRequest(request: QizhengChartRequest): QizhengChartRequest {
   const { gender, birthMoment, secondMoment, latitude, longitude, settings } = request;

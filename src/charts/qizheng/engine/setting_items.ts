@@ -23,7 +23,9 @@ export const qizhengDisplayItems = parseItems(`
 `);
 
 /** Items of the sky map in the theme 星官政余. */
-export const qizhengFigureItems = parseItems('0 显示星官, 1 显示政余, 2 显示二十八宿, 3 镜像图形 -');
+export const qizhengFigureItems = parseItems(
+  '0 显示星官, 1 显示政余, 2 显示二十八宿, 3 镜像图形 -',
+);
 
 /** The 110 shensha. The switches for birth, year and heaven plate share them. */
 export const qizhengShenshaItems = parseItems(`

@@ -32,8 +32,8 @@ const listed =
     bodies[facts[by] % bodies.length];
 
 /**
- * Returns the body of a stem by its relation to that of the year: itself, the other one of its element, the first of the next
- * element, and so on. `stem ^ 1` is the other one of an element.
+ * Returns the body of a stem by its relation to that of the year: itself, the other one of its
+ * element, the first of the next element, and so on. `stem ^ 1` is the other one of an element.
  */
 const related =
   (relation: number): Body =>

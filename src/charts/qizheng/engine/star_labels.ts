@@ -14,7 +14,8 @@ import {
 } from './star_label_rules';
 import { BODIES, branchIndex } from './tables';
 
-const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) => huayaoTenGods || huayaoMethod === '天官化曜';
+const usesTianguan = ({ huayaoMethod, huayaoTenGods }: QizhengSettings) =>
+  huayaoTenGods || huayaoMethod === '天官化曜';
 
 const labelFactsOf = (
   { yearPillar, monthPillar }: FourPillars,
@@ -30,7 +31,11 @@ const labelFactsOf = (
 });
 
 /** 化曜: the labels of each of the eleven bodies. */
-export function starLabels(pillars: FourPillars, settings: QizhengSettings, lifeBranch: string): string[][] {
+export function starLabels(
+  pillars: FourPillars,
+  settings: QizhengSettings,
+  lifeBranch: string,
+): string[][] {
   const rules: readonly LabelRule[] = [
     ...(usesTianguan(settings)
       ? [...TIANGUAN_RULES, ...GUOLAO_RULES, ...STEM_RULES.slice(1)]

@@ -2,7 +2,10 @@ import { BRANCHES, EarthlyBranch } from '../../../calendar_core/core/cycle';
 import { mod } from '../../../calendar_core/core/numbers';
 import { SOLAR_TERMS } from '../../../calendar_core/core/solar_term';
 
-/** The branches of the palaces from longitude 0, the March equinox, on. They run against the order of the branches. */
+/**
+ * The branches of the palaces from longitude 0, the March equinox, on. They run against the order
+ * of the branches.
+ */
 export const PALACES = [...'戌酉申未午巳辰卯寅丑子亥'];
 /** The areas of life of the palaces, from the palace of life on, in the same direction. */
 // biome-ignore format: rows of a table
@@ -11,7 +14,10 @@ export const LIFE_PALACES = [
 ];
 export const MANSIONS = [...'壁奎娄胃昴毕觜参井鬼柳星张翼轸角亢氐房心尾箕斗牛女虚危室'];
 export const BODIES = [...'日月水金火木土计罗孛炁'];
-export const TERMS_FROM_EQUINOX: readonly string[] = [...SOLAR_TERMS.slice(6), ...SOLAR_TERMS.slice(0, 6)];
+export const TERMS_FROM_EQUINOX: readonly string[] = [
+  ...SOLAR_TERMS.slice(6),
+  ...SOLAR_TERMS.slice(0, 6),
+];
 
 /** Lords of the mansions, repeating every seven. */
 export const MANSION_LORDS = [...'水木金土日月火'];
@@ -26,7 +32,8 @@ export const branchLord = (branch: string) => BRANCH_LORDS[branchIndex(branch)];
 /** The branch from which a stem runs through the palaces. */
 export const startBranchOfStem = (stem: number) => branchIndex('亥申寅酉子午卯巳亥申'[stem]);
 /** Palace stems follow from that of the year: 甲 has 丙 on 寅. */
-export const palaceStem = (yearStem: number, branch: number) => ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
+export const palaceStem = (yearStem: number, branch: number) =>
+  ((yearStem % 5) * 2 + 2 + mod(branch - 2, 12)) % 10;
 
 export const fixed4 = (value: number) => value.toFixed(4);
 export const fixed2 = (value: number) => value.toFixed(2);

@@ -4,8 +4,9 @@ import type { QizhengSettings } from './settings';
 import { BODIES, palaceIndex } from './tables';
 
 /**
- * 顶星: during a life the limit runs through the palaces (`limits.ts`). A body is a top star while it is as far into its palace
- * as the limit is into its own. Top stars are given by their indexes in `BODIES`.
+ * 顶星: during a life the limit runs through the palaces (`limits.ts`). A body is a top star while
+ * it is as far into its palace as the limit is into its own. Top stars are given by their indexes
+ * in `BODIES`.
  */
 export interface TopStarResult {
   /** Top stars among the bodies at birth, and among those of the second moment. */
@@ -27,7 +28,10 @@ interface TopStarRequest {
 export function computeTopStars(request: TopStarRequest): TopStarResult {
   const { settings, hours, system, bodies, secondBodies, limits } = request;
   const widths = system.palaceWidths;
-  /** `share` is the part of its palace that the limit has covered, against the direction of the degrees. */
+  /**
+   * `share` is the part of its palace that the limit has covered, against the direction of the
+   * degrees.
+   */
   const topStarsAt = (places: readonly MansionPalaceDegree[], share: number) =>
     BODIES.map((_, index) => index).filter((index) => {
       const width = widths[palaceIndex(places[index].palace)];
@@ -41,7 +45,10 @@ export function computeTopStars(request: TopStarRequest): TopStarResult {
     const plate = ((hours + 1) * 15 + bodies[0].palaceDegree) % 30;
     return ((limits.limitPalaceDegree - plate + 60) % 30) / 30;
   };
-  const heavenPlate = settings.heavenPlateRotation === '天盘时辰转动' ? birth : topStarsAt(bodies, heavenPlateShare());
+  const heavenPlate =
+    settings.heavenPlateRotation === '天盘时辰转动'
+      ? birth
+      : topStarsAt(bodies, heavenPlateShare());
   return {
     birth,
     second: topStarsAt(secondBodies, share),

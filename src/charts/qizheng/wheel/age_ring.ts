@@ -8,7 +8,9 @@ interface AgeRing {
   size: number;
 }
 
-/** Writes the ages into their limits, the current one in red. Narrow cells only fit some of them. */
+/**
+ * Writes the ages into their limits, the current one in red. Narrow cells only fit some of them.
+ */
 export function drawAges(wheel: WheelContext, { radius, ticks, size }: AgeRing) {
   const { pen, colors } = wheel;
   const { cells, running } = ageCells(wheel);
@@ -56,7 +58,11 @@ function ageCells({ frame, chart }: WheelContext) {
   const endOf = (age: number) => (isNominal ? age - limits.birthYearFraction : age + 1);
   const cells: AgeCell[] = [];
   for (let age = isNominal ? 1 : 0; endOf(age) <= life; age++) {
-    cells.push({ age, from: frame.ageAngle(Math.max(endOf(age) - 1, 0)), to: frame.ageAngle(endOf(age)) });
+    cells.push({
+      age,
+      from: frame.ageAngle(Math.max(endOf(age) - 1, 0)),
+      to: frame.ageAngle(endOf(age)),
+    });
   }
   return { cells, running: isNominal ? limits.nominalAge : Math.trunc(limits.age) };
 }

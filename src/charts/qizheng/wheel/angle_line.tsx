@@ -25,13 +25,18 @@ const path = (spokes: readonly number[], [from, to]: NumberRange) =>
     .join('');
 
 /** The sky map of 星官政余 has none. */
-export const hasAngleLine = (settings: QizhengSettings) => isShown(settings, '角距线') && settings.theme !== '星官政余';
+export const hasAngleLine = (settings: QizhengSettings) =>
+  isShown(settings, '角距线') && settings.theme !== '星官政余';
 
 /** 角距线: twelve spokes, 30 degrees apart, that follow the pointer. */
 export const AngleLine = observer(function AngleLine({ state, className }: AngleLineProps) {
   const half = WHEEL_SIZE / 2;
   return (
-    <svg className={className} viewBox={`${-half} ${-half} ${WHEEL_SIZE} ${WHEEL_SIZE}`} aria-hidden="true">
+    <svg
+      className={className}
+      viewBox={`${-half} ${-half} ${WHEEL_SIZE} ${WHEEL_SIZE}`}
+      aria-hidden="true"
+    >
       <g transform={`rotate(${state.angleLine})`}>
         <path d={path(SPOKES, REACH[state.settings.theme]) + path(SPOKES, OUTER)} />
         <path d={path(STRONG, OUTER)} strokeWidth={4} />

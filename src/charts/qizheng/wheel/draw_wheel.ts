@@ -10,8 +10,9 @@ export const needsSky = ({ theme, asterismMode }: QizhengSettings) =>
   theme === '星官政余' || (theme === '壬遁七政' && asterismMode !== '无');
 
 /**
- * Records the wheel of a chart's theme in a `Pen`. `wheel_renderer.ts` paints it at any size, and `wheel_gestures.ts` handles
- * gestures. Parts that need the painters of the sky are omitted until those are loaded.
+ * Records the wheel of a chart's theme in a `Pen`. `wheel_renderer.ts` paints it at any size, and
+ * `wheel_gestures.ts` handles gestures. Parts that need the painters of the sky are omitted until
+ * those are loaded.
  */
 export function drawWheel(request: WheelRequest, sky?: SkyPainters): Pen {
   const wheel = new WheelContext(request);

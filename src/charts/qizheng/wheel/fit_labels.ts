@@ -8,20 +8,28 @@ export interface DisplaySize {
 }
 
 /**
- * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read, as far as they fit. Earlier
- * texts take precedence; `TextStyle` describes which texts grow, move or are omitted.
+ * Lays out a layer of the wheel for a size: balls side by side, and texts large enough to be read,
+ * as far as they fit. Earlier texts take precedence; `TextStyle` describes which texts grow, move
+ * or are omitted.
  */
 export function fitLabels(layer: Layer, size: DisplaySize) {
   const radius = ballRadius(size);
   const balls = spreadBalls(layer.balls, radius);
   const shown = removeOverlapping(
-    layer.labels.map((label) => ({ ...label, x: startOf(label, size), size: shownSize(label, size) })),
+    layer.labels.map((label) => ({
+      ...label,
+      x: startOf(label, size),
+      size: shownSize(label, size),
+    })),
   );
   const fixedSizeLabels = shown.filter(({ hasFixedSize }) => hasFixedSize);
   if (fixedSizeLabels.length === 0) return { balls, radius, labels: shown };
 
   const labels = shown.filter(({ hasFixedSize }) => !hasFixedSize);
-  const taken = [...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })), ...labels.map(boxOf)];
+  const taken = [
+    ...balls.map(({ x, y }) => ({ x, y, halfWidth: radius, halfHeight: radius })),
+    ...labels.map(boxOf),
+  ];
   for (const label of fixedSizeLabels.map(moveAside)) {
     const box = boxOf(label);
     if (taken.some((other) => overlaps(box, other))) continue;
@@ -31,14 +39,20 @@ export function fitLabels(layer: Layer, size: DisplaySize) {
   return { balls, radius, labels };
 }
 
-/** Maximum factor by which a text may outgrow its place in the wheel to be readable, before it would touch its neighbors. */
+/**
+ * Maximum factor by which a text may outgrow its place in the wheel to be readable, before it would
+ * touch its neighbors.
+ */
 const MAX_GROWTH = 1.2;
 
 /**
- * Returns the size of a text in wheel units. None is omitted: if a ring is too small to be read, its texts show that there is
- * something to zoom into.
+ * Returns the size of a text in wheel units. None is omitted: if a ring is too small to be read,
+ * its texts show that there is something to zoom into.
  */
-function shownSize({ size, pixelRange, hasFixedSize, hidesOnOverlap }: Label, { side, zoom }: DisplaySize): number {
+function shownSize(
+  { size, pixelRange, hasFixedSize, hidesOnOverlap }: Label,
+  { side, zoom }: DisplaySize,
+): number {
   if (!pixelRange) return size;
   const unit = side / WHEEL_SIZE;
   const [minPixels, maxPixels] = pixelRange;

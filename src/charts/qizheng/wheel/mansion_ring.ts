@@ -26,7 +26,9 @@ export function drawMansions(
   const hasCells = wheel.shows('宿度彩色');
   const colorOf = (place: number) => {
     if (hasCells) return TEXT_ON_CELL;
-    return wheel.shows('宿名彩色') ? colors.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])] : colors.soft;
+    return wheel.shows('宿名彩色')
+      ? colors.bodies[BODIES.indexOf(MANSION_LORDS[place % 7])]
+      : colors.soft;
   };
   const parts = frame.mansions;
   const minGap = toDegrees((size * CHARACTER_WIDTH_EM) / radius);
@@ -42,13 +44,19 @@ export function drawMansions(
     if (!hasCells) pen.spoke(from + turn, borders, wheel.line(1.5));
     if (outerTicks) pen.spoke(from + turn, outerTicks, wheel.line(2));
     // Outlined, since the name of a narrow mansion is wider than its cell.
-    const outlineColor = hasCells ? MANSION_COLORS_BY_LORD[place % 7] : colors.backgrounds[background];
+    const outlineColor = hasCells
+      ? MANSION_COLORS_BY_LORD[place % 7]
+      : colors.backgrounds[background];
     pen.write(name, polar(places[place], radius), { size, color: colorOf(place), outlineColor });
   }
 }
 
 /** Marks 命度 and 身度 in red. */
-export function markLifeAndBodyPoints(wheel: WheelContext, turn: number, ...spans: readonly NumberRange[]) {
+export function markLifeAndBodyPoints(
+  wheel: WheelContext,
+  turn: number,
+  ...spans: readonly NumberRange[]
+) {
   for (const point of [wheel.chart.life, wheel.chart.body]) markPoint(wheel, point, turn, ...spans);
 }
 

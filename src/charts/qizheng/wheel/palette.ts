@@ -26,7 +26,15 @@ export interface WheelPalette {
 export type RingBackground = 'outer' | 'plain' | 'bodies' | 'mansions' | 'shensha' | 'yearBodies';
 
 /** Cell colors of the mansions by their lords. Texts on them are dark in both themes. */
-export const MANSION_COLORS_BY_LORD = ['#b0e2ff', '#54ff9f', '#ff8247', '#fffacd', '#c1ffc1', '#ffb6c1', '#ff6a6a'];
+export const MANSION_COLORS_BY_LORD = [
+  '#b0e2ff',
+  '#54ff9f',
+  '#ff8247',
+  '#fffacd',
+  '#c1ffc1',
+  '#ffb6c1',
+  '#ff6a6a',
+];
 export const TEXT_ON_CELL = '#1e293b';
 
 const lines = { line: '#64748b', red: '#f44336' };

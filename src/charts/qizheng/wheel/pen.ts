@@ -94,7 +94,14 @@ export interface Layer {
   balls: Ball[];
 }
 
-const emptyLayer = (): Layer => ({ areas: [], shapes: [], lines: new Map(), dots: [], labels: [], balls: [] });
+const emptyLayer = (): Layer => ({
+  areas: [],
+  shapes: [],
+  lines: new Map(),
+  dots: [],
+  labels: [],
+  balls: [],
+});
 
 /** A part of a wheel that responds to gestures. */
 export interface HitRegion {
@@ -112,7 +119,12 @@ export class Pen {
   readonly layers: Layer[] = [emptyLayer()];
   private readonly hitRegions: HitRegion[] = [];
 
-  addHitRegion(target: HitRegion['target'], radii: NumberRange, angles: NumberRange = WHOLE, branch?: number) {
+  addHitRegion(
+    target: HitRegion['target'],
+    radii: NumberRange,
+    angles: NumberRange = WHOLE,
+    branch?: number,
+  ) {
     this.hitRegions.push({ target, radii, angles, branch });
   }
 

@@ -31,7 +31,10 @@ export interface SkyProjection {
 export const projectAscension = ({ turn, mirror }: SkyProjection, ascension: number) =>
   mirror ? ascension - turn : turn - ascension;
 
-export const projectPlace = (projection: SkyProjection, { ascension, declination }: SkyPlace): Point =>
+export const projectPlace = (
+  projection: SkyProjection,
+  { ascension, declination }: SkyPlace,
+): Point =>
   polar(projectAscension(projection, ascension), ((90 - declination) / 90) * projection.equator);
 
 export const isWithinRadius = ({ x, y }: Point, radius: number) => Math.hypot(x, y) < radius;

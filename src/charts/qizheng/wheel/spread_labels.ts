@@ -7,12 +7,15 @@ interface Group {
 }
 
 /**
- * Moves the labels of a ring apart until neighbors keep a gap, each as little as possible. The ring is cut at its widest gap;
- * then groups that would touch share their mean, in one pass. Angles are in degrees, in the order of the input.
+ * Moves the labels of a ring apart until neighbors keep a gap, each as little as possible. The ring
+ * is cut at its widest gap; then groups that would touch share their mean, in one pass. Angles are
+ * in degrees, in the order of the input.
  */
 export function spreadLabels(angles: readonly number[], gap: number): number[] {
   if (angles.length < 2) return [...angles];
-  const order = angles.map((angle, i) => ({ angle: mod(angle, 360), i })).sort((a, b) => a.angle - b.angle);
+  const order = angles
+    .map((angle, i) => ({ angle: mod(angle, 360), i }))
+    .sort((a, b) => a.angle - b.angle);
   const line = cutAtWidestGap(order);
   const room = Math.min(gap, 360 / line.length);
 
@@ -35,10 +38,16 @@ export function spreadLabels(angles: readonly number[], gap: number): number[] {
   return spread;
 }
 
-/** Cuts the ring open after its widest gap. Labels from there up to 360 come first, with negative angles. */
+/**
+ * Cuts the ring open after its widest gap. Labels from there up to 360 come first, with negative
+ * angles.
+ */
 function cutAtWidestGap<T extends { angle: number }>(ring: readonly T[]): T[] {
-  const gapBefore = (i: number) => mod(ring[i].angle - ring[mod(i - 1, ring.length)].angle, 360) || 360;
+  const gapBefore = (i: number) =>
+    mod(ring[i].angle - ring[mod(i - 1, ring.length)].angle, 360) || 360;
   const first = ring.reduce((widest, _, i) => (gapBefore(i) > gapBefore(widest) ? i : widest), 0);
-  const before = ring.slice(first).map((label) => ({ ...label, angle: first ? label.angle - 360 : label.angle }));
+  const before = ring
+    .slice(first)
+    .map((label) => ({ ...label, angle: first ? label.angle - 360 : label.angle }));
   return [...before, ...ring.slice(0, first)];
 }

@@ -5,7 +5,10 @@ import { heavenPlateTurnsByMinute } from '../engine/life_body';
 import { sumWidths } from '../engine/ring_places';
 import { branchAt, branchIndex, MANSIONS, PALACES } from '../engine/tables';
 
-/** A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time reaches last. */
+/**
+ * A part of a ring. Angles are in degrees, clockwise from the right; `to` is the border that time
+ * reaches last.
+ */
 export interface Sector {
   from: number;
   to: number;
@@ -13,12 +16,20 @@ export interface Sector {
   center: number;
 }
 
-const sectorOf = (from: number, width: number): Sector => ({ from, to: from + width, width, center: from + width / 2 });
+const sectorOf = (from: number, width: number): Sector => ({
+  from,
+  to: from + width,
+  width,
+  center: from + width / 2,
+});
 const turned = ({ from, width }: Sector, turn: number) => sectorOf(from + turn, width);
 
 const MAO = 3;
 
-/** Geometry of a chart's wheel, for painting and for gestures. Mansions and palaces run counterclockwise, ages clockwise. */
+/**
+ * Geometry of a chart's wheel, for painting and for gestures. Mansions and palaces run
+ * counterclockwise, ages clockwise.
+ */
 export class WheelFrame {
   /** Rotation of the layout in degrees: 子午上下 or 午未左右. */
   readonly layoutTurn: number;
@@ -35,7 +46,10 @@ export class WheelFrame {
     this.lifeBranch = branchIndex(life.palace);
     this.palaces = partsAgainstClock(30 + this.layoutTurn, system.palaceWidths);
     const [first, ...others] = limits.lengths;
-    this.limitYears = [settings.ageMode === '农历虚岁' ? first - limits.birthYearFraction : first, ...others];
+    this.limitYears = [
+      settings.ageMode === '农历虚岁' ? first - limits.birthYearFraction : first,
+      ...others,
+    ];
   }
 
   /** Returns the angle of a body by its longitude. */
@@ -51,10 +65,12 @@ export class WheelFrame {
   /** From 壁 on. */
   get mansions() {
     const { mansionShift, mansionWidths } = this.chart.system;
-    return partsAgainstClock(30 + this.layoutTurn + mansionShift, mansionWidths).map((sector, i) => ({
-      ...sector,
-      name: MANSIONS[i],
-    }));
+    return partsAgainstClock(30 + this.layoutTurn + mansionShift, mansionWidths).map(
+      (sector, i) => ({
+        ...sector,
+        name: MANSIONS[i],
+      }),
+    );
   }
 
   /** Returns the sector of a branch, 0 for 子. */
@@ -78,7 +94,10 @@ export class WheelFrame {
     return this.sector(MAO).center - this.palace(0).center;
   }
 
-  /** Rotation of the heaven plate in degrees, which puts the sun over its hour: by whole palaces, or by the minute. */
+  /**
+   * Rotation of the heaven plate in degrees, which puts the sun over its hour: by whole palaces, or
+   * by the minute.
+   */
   get heavenTurn() {
     const { settings, birth, system } = this.chart;
     if (!heavenPlateTurnsByMinute(settings)) return this.turnToMao;
@@ -98,7 +117,10 @@ export class WheelFrame {
     return this.sector(this.lifeBranch + place).from + (this.isRenDun ? this.turnToMao : 0);
   }
 
-  /** Returns the angle of the limits some years after the birth. After the last limit they start over. */
+  /**
+   * Returns the angle of the limits some years after the birth. After the last limit they start
+   * over.
+   */
   ageAngle(years: number): number {
     const life = sumWidths(this.limitYears, 0, 12);
     let rest = years > life ? years % life : years;

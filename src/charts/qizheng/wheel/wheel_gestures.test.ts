@@ -17,17 +17,31 @@ vi.mock('../sheets', () => ({ openBodiesSheet: vi.fn(), openPalaceShensha: vi.fn
 vi.useFakeTimers();
 beforeEach(() => void vi.clearAllMocks());
 
-/** Opens the wheel of a birth in 1990 with all items, and returns functions that press and tap it. */
+/**
+ * Opens the wheel of a birth in 1990 with all items, and returns functions that press and tap it.
+ */
 async function openWheel(theme: QizhengSettings['theme'], hidden: readonly string[] = []) {
   await changeSettings({ theme });
   const items = qizhengDisplayItems.map(({ id, label }) => [id, !hidden.includes(label)]);
   await changeSwitches('displayItems', Object.fromEntries(items));
   const birthTime = LocalDateTime.parse('1990-05-20 08:30');
-  const owner = { name: '', gender: '男', birthTime, useTrueSolarTime: false, latitude: 40, longitude: 116 } as const;
+  const owner = {
+    name: '',
+    gender: '男',
+    birthTime,
+    useTrueSolarTime: false,
+    latitude: 40,
+    longitude: 116,
+  } as const;
   const state = new QizhengChartState(owner);
   const renderer = { transform: new ZoomTransform() } as WheelRenderer;
   const draw = () => {
-    renderer.pen = drawWheel({ chart: state.chart, owner, showsSecondMoment: state.isComparing, dark: false });
+    renderer.pen = drawWheel({
+      chart: state.chart,
+      owner,
+      showsSecondMoment: state.isComparing,
+      dark: false,
+    });
     return new WheelFrame(state.chart);
   };
   const gestures = new WheelGestures(state, renderer);
@@ -41,7 +55,13 @@ async function openWheel(theme: QizhengSettings['theme'], hidden: readonly strin
     const y = (WHEEL_SIZE / 2 + radius * Math.sin(toRadians(angle))) / 2;
     const event = new Event(type, { cancelable: true });
     wheel.dispatchEvent(
-      Object.assign(event, { clientX: 10 + x, clientY: 20 + y, isPrimary: true, button: 0, ...more }),
+      Object.assign(event, {
+        clientX: 10 + x,
+        clientY: 20 + y,
+        isPrimary: true,
+        button: 0,
+        ...more,
+      }),
     );
     return event;
   };
@@ -115,7 +135,9 @@ test('the spokes of 角距线 follow the pointer outside the center, unless the 
   const { state, renderer, draw, fire } = await openWheel('天星择日');
   draw();
   const drag = (radius: number, ...angles: number[]) => {
-    for (const [i, angle] of angles.entries()) fire(i ? 'pointermove' : 'pointerdown', radius, angle);
+    for (const [i, angle] of angles.entries()) {
+      fire(i ? 'pointermove' : 'pointerdown', radius, angle);
+    }
     fire('pointerup', radius, 0);
     fire('pointermove', radius, 0);
     return Math.round(state.angleLine);
@@ -126,12 +148,20 @@ test('the spokes of 角距线 follow the pointer outside the center, unless the 
 });
 
 test('hides explanations that are switched off', async () => {
-  const { draw, press, tap, state } = await openWheel('七政四余', ['神煞注解', '星耀参数', '流年切换', '点击转宫']);
+  const { draw, press, tap, state } = await openWheel('七政四余', [
+    '神煞注解',
+    '星耀参数',
+    '流年切换',
+    '点击转宫',
+  ]);
   const frame = draw();
   press(430, frame.sector(1).center);
   press(300, 0);
   tap(470, frame.ageAngle(30));
   tap(200, frame.sector(3).center);
-  expect([vi.mocked(openPalaceShensha).mock.calls, vi.mocked(openBodiesSheet).mock.calls]).toEqual([[], []]);
+  expect([vi.mocked(openPalaceShensha).mock.calls, vi.mocked(openBodiesSheet).mock.calls]).toEqual([
+    [],
+    [],
+  ]);
   expect([state.isComparing, state.turnedPalace]).toEqual([false, undefined]);
 });

@@ -5,8 +5,9 @@ import { paintWheel } from './paint';
 import type { Pen } from './pen';
 
 /**
- * Paints a wheel on two canvases. One shows all of it at zoom 1; while it is zoomed, a second one shows the visible part
- * sharply. Gestures only move both; newly visible parts are painted when the gesture ends.
+ * Paints a wheel on two canvases. One shows all of it at zoom 1; while it is zoomed, a second one
+ * shows the visible part sharply. Gestures only move both; newly visible parts are painted when the
+ * gesture ends.
  */
 export class WheelRenderer implements Zoomable {
   readonly life = new Lifetime();

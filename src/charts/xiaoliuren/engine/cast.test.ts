@@ -1,12 +1,23 @@
 import { expect, test } from 'vitest';
 import { LocalDateTime } from '../../../calendar_core/core/local_date_time';
-import { castDaojiaXiaoliuren, castJiangshiXiaoliuren, type DaojiaRequest, type JiangshiRequest } from './cast';
+import {
+  castDaojiaXiaoliuren,
+  castJiangshiXiaoliuren,
+  type DaojiaRequest,
+  type JiangshiRequest,
+} from './cast';
 
-const qiGuaTime = LocalDateTime.parse('2024-04-13 08:00'); // 三月初五辰时, the example of the textbooks
+// 三月初五辰时, the example of the textbooks.
+const qiGuaTime = LocalDateTime.parse('2024-04-13 08:00');
 
 test('casts a 道家 chart of the third month, day five, 辰', () => {
   const chart = castDaojiaXiaoliuren({ method: 'time', timeType: '月日时', qiGuaTime });
-  expect(chart).toMatchObject({ tianGong: '速喜', diGong: '大安', renGong: '小吉', shiChen: '辰时' });
+  expect(chart).toMatchObject({
+    tianGong: '速喜',
+    diGong: '大安',
+    renGong: '小吉',
+    shiChen: '辰时',
+  });
   // 人宫 is water, 辰 earth; 天宫 fire, 地宫 wood.
   expect(chart.tiYongRelation).toBe('用克体');
   expect(Object.values(chart.sanGongRelations)).toEqual(['人克天', '人生地', '地生天']);
@@ -18,14 +29,23 @@ test('casts a 道家 chart of the third month, day five, 辰', () => {
 test('determines trigrams and plates of a 道家 chart with yin palaces', () => {
   const chart = castDaojiaXiaoliuren({ method: 'number', originalNumbers: [0, 0, 0], qiGuaTime });
   expect([chart.tianGong, chart.diGong, chart.renGong]).toEqual(['赤口', '大安', '赤口']);
-  expect([chart.baGuaJuXiang, chart.originalNumbers, chart.timeType]).toEqual(['坎', [0, 0, 0], '数字']);
-  // 天盘: yin, yin, yang from the top is 震, wood, which 赤口's metal overcomes. So each palace shows what it overcomes.
+  expect([chart.baGuaJuXiang, chart.originalNumbers, chart.timeType]).toEqual([
+    '坎',
+    [0, 0, 0],
+    '数字',
+  ]);
+  // 天盘: yin, yin, yang from the top is 震, wood, which 赤口's metal overcomes. So each palace
+  // shows what it overcomes.
   expect(chart.sanGongJuXiang.tianPan).toEqual({ liuShen: ['大安', '留/空', '大安'], baGua: '震' });
 });
 
 test('casts a 道家 chart from numbers that are too long to be added exactly', () => {
   const { MAX_SAFE_INTEGER: long } = Number; // 1 modulo six
-  const chart = castDaojiaXiaoliuren({ method: 'number', originalNumbers: [long, long, long], qiGuaTime });
+  const chart = castDaojiaXiaoliuren({
+    method: 'number',
+    originalNumbers: [long, long, long],
+    qiGuaTime,
+  });
   expect([chart.tianGong, chart.diGong, chart.renGong]).toEqual(['大安', '大安', '大安']);
 });
 
@@ -38,14 +58,22 @@ test.each<[string, '月日时' | '时刻分', string]>([
   ['2024-02-10 10:59', '时刻分', '空亡 空亡 大安 巳时'], // 6, 7, 14
   ['2024-02-10 23:00', '时刻分', '大安 大安 大安 子时'], // 1, 0, 0 count as 1, 1, 1
 ])('casts a 道家 chart at %s by %s: %s', (moment, timeType, names) => {
-  const chart = castDaojiaXiaoliuren({ method: 'time', timeType, qiGuaTime: LocalDateTime.parse(moment) });
+  const chart = castDaojiaXiaoliuren({
+    method: 'time',
+    timeType,
+    qiGuaTime: LocalDateTime.parse(moment),
+  });
   expect([chart.tianGong, chart.diGong, chart.renGong, chart.shiChen].join(' ')).toBe(names);
 });
 
 test('casts 江氏 charts of day five and of number three at 辰', () => {
   const chart = castJiangshiXiaoliuren({ method: 'time', timeType: '日时', qiGuaTime });
   expect([chart.firstKe, chart.secondKe, chart.selfDiZhi]).toEqual(['小吉', '速喜', '辰']);
-  expect(chart.timeInfo).toMatchObject({ lunarDate: '三月初五', ganZhiDay: '丁未', xuanKong: '寅卯' });
+  expect(chart.timeInfo).toMatchObject({
+    lunarDate: '三月初五',
+    ganZhiDay: '丁未',
+    xuanKong: '寅卯',
+  });
   expect(JSON.parse(JSON.stringify(chart))).toEqual(chart);
 
   const { palaces } = castJiangshiXiaoliuren({ method: 'number', originalNumbers: [3], qiGuaTime });
@@ -81,7 +109,11 @@ const RELATIVES = [
 test('finds the relatives of a 江氏 chart at every hour', () => {
   const found = RELATIVES.map((_, i) => {
     const moment = LocalDateTime.of(2024, 4, 13, i * 2);
-    const { palaces, secondKe } = castJiangshiXiaoliuren({ method: 'number', originalNumbers: [1], qiGuaTime: moment });
+    const { palaces, secondKe } = castJiangshiXiaoliuren({
+      method: 'number',
+      originalNumbers: [1],
+      qiGuaTime: moment,
+    });
     const entries = Object.values(palaces);
     const self = entries.findIndex(({ liuShen }) => liuShen === secondKe);
     const others = [...entries.slice(self + 1), ...entries.slice(0, self)];
@@ -91,7 +123,10 @@ test('finds the relatives of a 江氏 chart at every hour', () => {
 });
 
 test.each<[Partial<JiangshiRequest>, string]>([
-  [{ method: 'time', timeType: '时刻', qiGuaTime: LocalDateTime.of(2024, 2, 29, 14, 59) }, '留连 大安 亥'], // 8, 12
+  [
+    { method: 'time', timeType: '时刻', qiGuaTime: LocalDateTime.of(2024, 2, 29, 14, 59) },
+    '留连 大安 亥',
+  ], // 8, 12
   [{ method: 'number', originalNumbers: [0] }, '空亡 赤口 辰'], // 6, 5
   [{ method: 'number', originalNumbers: [13] }, '大安 小吉 辰'], // 1, 5
 ])('casts a 江氏 chart by %o: %s', (request, names) => {

@@ -4,11 +4,18 @@ import { jiugongCells } from './nine_palaces';
 import { daojiaPalaceLore, jiangshiPalaceLore } from './palace_lore';
 
 test('spreads 大安, 留连 and 速喜 over nine palaces', () => {
-  const cells = jiugongCells({ tianGong: '大安', diGong: '留连', renGong: '速喜', shiChen: '子时' }, 9);
-  expect(cells.map((cell) => cell.liushen).join(' ')).toBe('大安 小吉 小吉 空亡 速喜 速喜 赤口 赤口 留连');
+  const cells = jiugongCells(
+    { tianGong: '大安', diGong: '留连', renGong: '速喜', shiChen: '子时' },
+    9,
+  );
+  expect(cells.map((cell) => cell.liushen).join(' ')).toBe(
+    '大安 小吉 小吉 空亡 速喜 速喜 赤口 赤口 留连',
+  );
   expect(cells.map((cell) => cell.sangongjuxiang || '-').join('')).toBe('乾---兑---坤');
   expect(cells.map((cell) => cell.bagua).join('')).toBe('巽离坤震中兑艮坎乾');
-  expect(cells.map((cell) => cell.jiugongfeixing).join(' ')).toBe('左辅 文昌 武曲 破军 右弼 巨门 禄存 廉贞 贪狼');
+  expect(cells.map((cell) => cell.jiugongfeixing).join(' ')).toBe(
+    '左辅 文昌 武曲 破军 右弼 巨门 禄存 廉贞 贪狼',
+  );
 });
 
 test.each([

@@ -20,8 +20,8 @@ const innerCircle = mountainsFrom('午').map(({ name }) => name);
 const groupedMountains = STARS.map((_, pair) => innerCircle[2 * pair] + innerCircle[2 * pair + 1]);
 
 /**
- * The stars run clockwise from a water exit on a branch, counterclockwise from one on a stem or trigram, and
- * counterclockwise from 午丁 without one.
+ * The stars run clockwise from a water exit on a branch, counterclockwise from one on a stem or
+ * trigram, and counterclockwise from 午丁 without one.
  */
 export function computeDragonVerse(waterExit: string): DragonVerseRing {
   const mountain = waterExit.replace('水口在', '');

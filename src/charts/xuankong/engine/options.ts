@@ -10,14 +10,17 @@ export const xuankongPeriodTexts: readonly string[] = [
 ];
 
 /** Returns the text of a stored period, 1 to 9; any other number counts as the ninth. */
-export const xuankongPeriodText = (period: number) => xuankongPeriodTexts[period - 1] ?? xuankongPeriodTexts[8];
+export const xuankongPeriodText = (period: number) =>
+  xuankongPeriodTexts[period - 1] ?? xuankongPeriodTexts[8];
 
 /** 子山午向: the mountain at the back of the house and the one that it faces. */
 export const xuankongMountainFacingTexts: readonly string[] = mountainsFrom('子').map(
   (mountain) => `${mountain.name}山${oppositeMountain(mountain).name}向`,
 );
 
-export const xuankongWaterExitTexts: readonly string[] = MOUNTAINS.map(({ name }) => `水口在${name}`);
+export const xuankongWaterExitTexts: readonly string[] = MOUNTAINS.map(
+  ({ name }) => `水口在${name}`,
+);
 
 /** 替卦 is for a house near the edge of its mountain. */
 export const xuankongChartTypes = ['下卦', '替卦'] as const;

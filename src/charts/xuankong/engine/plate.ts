@@ -23,8 +23,8 @@ export interface XuankongPalace {
 }
 
 /**
- * The nine palaces row by row, with south at the top. Stars "fly": one is in the center, and the next numbers follow
- * from palace to palace in a fixed order, ascending or descending.
+ * The nine palaces row by row, with south at the top. Stars "fly": one is in the center, and the
+ * next numbers follow from palace to palace in a fixed order, ascending or descending.
  */
 export type XuankongPlate = readonly XuankongPalace[];
 
@@ -39,7 +39,8 @@ const LUO_SHU = flyStarNumbers(5);
 export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest): XuankongPlate {
   const periodStars = flyStarNumbers(xuankongStarNumberByName(period));
   const { shan, xiang } = parseShanXiang(shanXiang);
-  const starsOf = (mountain?: Mountain) => flyMountainStars(periodStars[palaceOf(mountain)], mountain, type === '替卦');
+  const starsOf = (mountain?: Mountain) =>
+    flyMountainStars(periodStars[palaceOf(mountain)], mountain, type === '替卦');
   const mountainStars = starsOf(shan);
   const facingStars = starsOf(xiang);
   return periodStars.map((star, palace) => ({
@@ -53,7 +54,10 @@ export function buildXuankongPlate({ period, shanXiang, type }: XuankongRequest)
 
 /** Returns the plate with names for the stars of the period: 九(右弼). */
 export const nameXuankongYunStars = (request: XuankongRequest): XuankongPlate =>
-  buildXuankongPlate(request).map((palace) => ({ ...palace, yunXing: STAR_NAMES[Number(palace.yunXing) - 1] }));
+  buildXuankongPlate(request).map((palace) => ({
+    ...palace,
+    yunXing: STAR_NAMES[Number(palace.yunXing) - 1],
+  }));
 
 /** Returns 9 for 下元·九紫离火运, and for a text without a star. */
 export const xuankongStarNumberByName = (period: string) =>
@@ -68,10 +72,11 @@ function parseShanXiang(text: string) {
 const palaceOf = (mountain?: Mountain) => LUO_SHU.indexOf(mountain?.luoShu ?? 5);
 
 /**
- * Returns the stars of a mountain. The period's star in its palace moves to the center. Each star has a trigram with
- * three mountains; the one at the same position (`yuanLong`) is the counterpart. If it is yang, the numbers ascend from
- * the center, otherwise they descend. 五 has no trigram, so the mountain itself decides. In a 替卦 chart, for a house near
- * the edge of its mountain, the counterpart puts another star into the center.
+ * Returns the stars of a mountain. The period's star in its palace moves to the center. Each star
+ * has a trigram with three mountains; the one at the same position (`yuanLong`) is the counterpart.
+ * If it is yang, the numbers ascend from the center, otherwise they descend. 五 has no trigram, so
+ * the mountain itself decides. In a 替卦 chart, for a house near the edge of its mountain, the
+ * counterpart puts another star into the center.
  */
 function flyMountainStars(star: number, mountain: Mountain | undefined, usesReplacement: boolean) {
   const center = usesReplacement ? (counterpartOf(star, mountain)?.replacement ?? star) : star;

@@ -27,7 +27,11 @@ test.each([
   [9, ''],
 ])('the best houses of period %i have their back at %s', (number, mountains) => {
   const best = xuankongMountainFacingTexts.filter((shanXiang) => {
-    const plate = buildXuankongPlate({ period: xuankongPeriodTexts[number - 1], shanXiang, type: '下卦' });
+    const plate = buildXuankongPlate({
+      period: xuankongPeriodTexts[number - 1],
+      shanXiang,
+      type: '下卦',
+    });
     const back = plate.find(({ shan }) => shan);
     const front = plate.find(({ xiang }) => xiang);
     return back?.shanXing === String(number) && front?.xiangXing === String(number);
@@ -46,7 +50,11 @@ test('replaces stars as the verse says', () => {
 });
 
 test('names the stars of the period and marks the mountains of back and front', () => {
-  const plate = nameXuankongYunStars({ period: '下元·九紫离火运', shanXiang: '子山午向', type: '下卦' });
+  const plate = nameXuankongYunStars({
+    period: '下元·九紫离火运',
+    shanXiang: '子山午向',
+    type: '下卦',
+  });
   expect(plate[4].yunXing).toBe('九(右弼)');
   expect(plate.map(({ shan, xiang }) => shan + xiang).join('|')).toBe('|午向||||||子山|');
 });
@@ -76,7 +84,10 @@ test.each([
   ['水口在子', '子癸', '破军 左辅 文曲 破军 巨门 禄存 破军 右弼 廉贞 破军 武曲 贪狼'],
 ])('computes 排龙诀 (%s)', (waterExit, pair, stars) => {
   const ring = computeDragonVerse(waterExit);
-  expect([ring.groupedMountains[ring.shuiKouIndex], ring.outerStars.join(' ')]).toEqual([pair, stars]);
+  expect([ring.groupedMountains[ring.shuiKouIndex], ring.outerStars.join(' ')]).toEqual([
+    pair,
+    stars,
+  ]);
 });
 
 test('starts from the center without mountains and defaults to the ninth period', () => {

@@ -4,8 +4,8 @@ import { type Placement, palaceIndexAt, pick, placeNatalStars } from './place_st
 import { monthAndHourStars } from './stars';
 
 /**
- * Places 杂曜, the stars of the third rank. Tables of four are indexed by the triad of the year's branch, as in
- * `stars.ts`.
+ * Places 杂曜, the stars of the third rank. Tables of four are indexed by the triad of the year's
+ * branch, as in `stars.ts`.
  */
 export function adjectiveStarsOf(facts: BirthFacts) {
   const { starYear, year, soul, body, month, hour, config } = facts;
@@ -22,7 +22,12 @@ export function adjectiveStarsOf(facts: BirthFacts) {
   return placeNatalStars(facts, [
     [
       'flower',
-      { hongLuan, tianXi: hongLuan + 6, tianYao: palaceIndexAt('丑') + month, xianChi: pick('酉午卯子', triad) },
+      {
+        hongLuan,
+        tianXi: hongLuan + 6,
+        tianYao: palaceIndexAt('丑') + month,
+        xianChi: pick('酉午卯子', triad),
+      },
     ],
     ['helper', { jieShen: pick('申戌子寅辰午', Math.floor(month / 2)) }],
     [

@@ -20,7 +20,11 @@ const appConfig: ZiweiEngineConfig = {
   leapMonthMode: 'split',
 };
 
-const exactConfig: ZiweiEngineConfig = { ...appConfig, yearDivide: 'exact', horoscopeDivide: 'exact' };
+const exactConfig: ZiweiEngineConfig = {
+  ...appConfig,
+  yearDivide: 'exact',
+  horoscopeDivide: 'exact',
+};
 
 function inputOf(moment: string, gender: GenderName = 'male'): AstrolabeInput {
   return { birth: LocalDateTime.parse(moment), gender };
@@ -45,7 +49,9 @@ const noon = buildAstrolabe(inputOf('2024-02-10 12:00'), appConfig);
 test('names the sign of the sun', () => {
   const signs = Array.from({ length: 12 }, (_, i) => {
     const month = String(i + 1).padStart(2, '0');
-    return [18, 24].map((day) => buildAstrolabe(inputOf(`2024-${month}-${day} 12:00`), appConfig).sign).join(' ');
+    return [18, 24]
+      .map((day) => buildAstrolabe(inputOf(`2024-${month}-${day} 12:00`), appConfig).sign)
+      .join(' ');
   });
   expect(signs.join(' ')).toBe(
     '摩羯座 水瓶座 水瓶座 双鱼座 双鱼座 白羊座 白羊座 金牛座 金牛座 双子座 双子座 巨蟹座 ' +
@@ -56,7 +62,9 @@ test('names the sign of the sun', () => {
 test('places the lesser stars by a year of their own, which may begin at 立春', () => {
   const chartBy = (horoscopeDivide: ZiweiEngineConfig['horoscopeDivide']) =>
     buildAstrolabe(inputOf('2024-02-05 12:00'), { ...appConfig, horoscopeDivide });
-  const [byNewYear, byTerm] = (['normal', 'exact'] as const).map((divide) => branchesOf(chartBy(divide), '龙池 凤阁'));
+  const [byNewYear, byTerm] = (['normal', 'exact'] as const).map((divide) =>
+    branchesOf(chartBy(divide), '龙池 凤阁'),
+  );
   expect([byNewYear, byTerm]).toEqual(['未未', '申午']); // 癸卯, 甲辰
 });
 
@@ -79,7 +87,9 @@ test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初
   expect(branchesOf(noon, '紫微 七杀 天府 太阳 巨门')).toBe('亥亥巳申申');
   expect(branchesOf(noon, '禄存 擎羊 陀罗 地空 地劫')).toBe('寅卯丑巳巳');
   const transformed = noon.palaces.flatMap(starsOf).filter(({ mutagen }) => mutagen);
-  const mutagens = transformed.map(({ name, mutagen }) => translateKey(name) + translateKey(mutagen!));
+  const mutagens = transformed.map(
+    ({ name, mutagen }) => translateKey(name) + translateKey(mutagen!),
+  );
   expect(mutagens.sort()).toEqual(['太阳忌', '廉贞禄', '武曲科', '破军权']);
 
   const soul = palaceOf(noon, 'soulPalace');
@@ -92,8 +102,13 @@ test('computes the chart of a man born on 2024-02-10 at noon, 甲辰年正月初
 
 test("applies the user's own mutagens of a stem", () => {
   const mutagens = { jiaHeavenly: '紫微 天机 太阳 武曲'.split(' ').map(starNameFromText) };
-  const stars = buildAstrolabe(inputOf('2024-02-10 12:00'), { ...appConfig, mutagens }).palaces.flatMap(starsOf);
-  const transformed = stars.flatMap(({ name, mutagen }) => (mutagen ? translateKey(name) + translateKey(mutagen) : []));
+  const stars = buildAstrolabe(inputOf('2024-02-10 12:00'), {
+    ...appConfig,
+    mutagens,
+  }).palaces.flatMap(starsOf);
+  const transformed = stars.flatMap(({ name, mutagen }) =>
+    mutagen ? translateKey(name) + translateKey(mutagen) : [],
+  );
   expect(transformed.sort()).toEqual(['天机权', '太阳科', '武曲忌', '紫微禄']);
 });
 
@@ -104,9 +119,9 @@ test('places the lesser stars and the spirits of the same chart', () => {
   expect(branchesOf(noon, '台辅 封诰 天巫 华盖 天官 天福 天厨 天月 天德 月德 天空 旬空')).toBe(
     '子申巳辰未酉巳戌丑酉巳寅',
   );
-  expect(branchesOf(noon, 'jieLu 空亡 孤辰 寡宿 蜚廉 破碎 天刑 阴煞 天哭 天虚 天使 天伤 年解')).toBe(
-    '申酉巳丑午丑酉寅寅戌卯丑午',
-  );
+  expect(
+    branchesOf(noon, 'jieLu 空亡 孤辰 寡宿 蜚廉 破碎 天刑 阴煞 天哭 天虚 天使 天伤 年解'),
+  ).toBe('申酉巳丑午丑酉寅寅戌卯丑午');
   // From 寅 on. The four cycles begin at 巳, 寅, 辰 and 子.
   const cycle = (key: 'changsheng12' | 'boshi12' | 'suiqian12' | 'jiangqian12') =>
     noon.palaces.map((palace) => translateKey(palace[key])).join(' ');
@@ -115,7 +130,10 @@ test('places the lesser stars and the spirits of the same chart', () => {
   expect(cycle('suiqian12')).toBe('吊客 病符 岁建 晦气 丧门 贯索 官符 小耗 大耗 龙德 白虎 天德');
   expect(cycle('jiangqian12')).toBe('岁驿 息神 华盖 劫煞 灾煞 天煞 指背 咸池 月煞 亡神 将星 攀鞍');
 
-  const zhongZhou = buildAstrolabe(inputOf('2024-02-10 12:00', 'female'), { ...appConfig, algorithm: 'zhongZhou' });
+  const zhongZhou = buildAstrolabe(inputOf('2024-02-10 12:00', 'female'), {
+    ...appConfig,
+    algorithm: 'zhongZhou',
+  });
   expect(branchesOf(zhongZhou, '龙德 截空 劫煞 大耗 天使 天伤 空亡')).toBe('亥申巳亥丑卯无');
   expect(zhongZhou.palaces[8].suiqian12).toBe('suiPo');
 });
@@ -214,17 +232,27 @@ test('places 命宫, 身宫 and every star in charts of twelve years, months and
       const spirits = [palace.changsheng12, palace.boshi12, palace.suiqian12, palace.jiangqian12];
       if (!star && !spirits.some((spirit) => translateKey(spirit) === name)) continue;
       const { brightness, mutagen } = star ?? {};
-      return [palace.earthlyBranch, brightness, mutagen].map((key) => (key ? translateKey(key) : '')).join('');
+      return [palace.earthlyBranch, brightness, mutagen]
+        .map((key) => (key ? translateKey(key) : ''))
+        .join('');
     }
   };
   const rows = STAR_PLACES.trim().split('\n');
-  expect(rows.map((row) => [row.split(' ')[0], ...charts.map(placeOf(row.split(' ')[0]))].join(' '))).toEqual(rows);
+  expect(
+    rows.map((row) => [row.split(' ')[0], ...charts.map(placeOf(row.split(' ')[0]))].join(' ')),
+  ).toEqual(rows);
 
-  const heads = charts.map(({ zodiac, palaces, soul, body, fiveElementsClass, earthlyBranchOfBodyPalace }) => {
-    const { heavenlyStem, earthlyBranch } = palaceOf({ palaces }, 'soulPalace');
-    const keys = [earthlyBranchOfBodyPalace, fiveElementsClass, soul, body];
-    return [zodiac, translateKey(heavenlyStem) + translateKey(earthlyBranch), ...keys.map(translateKey)].join(' ');
-  });
+  const heads = charts.map(
+    ({ zodiac, palaces, soul, body, fiveElementsClass, earthlyBranchOfBodyPalace }) => {
+      const { heavenlyStem, earthlyBranch } = palaceOf({ palaces }, 'soulPalace');
+      const keys = [earthlyBranchOfBodyPalace, fiveElementsClass, soul, body];
+      return [
+        zodiac,
+        translateKey(heavenlyStem) + translateKey(earthlyBranch),
+        ...keys.map(translateKey),
+      ].join(' ');
+    },
+  );
   expect(heads).toEqual([
     '鼠 壬申 申 金四局 廉贞 火星',
     '牛 癸未 亥 木三局 武曲 天相',
@@ -275,7 +303,9 @@ test.each([
   const places = [1, 2, 3].map((day) =>
     ziweiTianfuIndex({ year, soul, day, lunar: { monthDayCount: 30 } } as BirthFacts),
   );
-  expect(places.map(({ ziwei }) => translateKey(branchOfPalaceIndex(ziwei))).join('')).toBe(branches);
+  expect(places.map(({ ziwei }) => translateKey(branchOfPalaceIndex(ziwei))).join('')).toBe(
+    branches,
+  );
 });
 
 test('has each name, mark, age and major star once in every chart', () => {
@@ -293,7 +323,9 @@ test('has each name, mark, age and major star once in every chart', () => {
       expect(palaces.filter(({ isOriginalPalace }) => isOriginalPalace)).toHaveLength(1);
       expect(sorted(palaces.map((palace) => palace.ages))).toEqual(ages);
       expect(sorted(palaces.map((palace) => palace.yearlies))).toEqual(ages);
-      expect(new Set(palaces.flatMap(({ majorStars }) => majorStars.map(({ name }) => name))).size).toBe(14);
+      expect(
+        new Set(palaces.flatMap(({ majorStars }) => majorStars.map(({ name }) => name))).size,
+      ).toBe(14);
       expect(palaces.flatMap(starsOf)).toHaveLength(14 + 14 + 38);
     }
   }
@@ -305,5 +337,7 @@ test.each([
   [{}, { dayDivide: 'later' }, 'unknown dayDivide: later'],
 ])('rejects %o with %o', (request, options, message) => {
   const input = { ...inputOf('2024-02-10 12:00'), ...request } as unknown as AstrolabeInput;
-  expect(() => buildAstrolabe(input, { ...appConfig, ...options } as ZiweiEngineConfig)).toThrow(message);
+  expect(() => buildAstrolabe(input, { ...appConfig, ...options } as ZiweiEngineConfig)).toThrow(
+    message,
+  );
 });

@@ -13,7 +13,15 @@ import type { ZiweiEngineConfig } from './config';
 import type { Astrolabe, AstrolabeInput, Palace } from './model';
 import { HOUR_TEXTS, SIGN_TEXTS, type StarName, translateKey } from './names';
 import { branchOfPalaceIndex, palaceNamesFrom, palaceOf } from './palaces';
-import { agesOf, boshi12Of, changsheng12Of, decadalsOf, jiangqian12Of, suiqian12Of, yearliesOf } from './periods';
+import {
+  agesOf,
+  boshi12Of,
+  changsheng12Of,
+  decadalsOf,
+  jiangqian12Of,
+  suiqian12Of,
+  yearliesOf,
+} from './periods';
 import { chineseDateOf, pillarsOf, ziweiTimeIndex } from './pillars';
 import { majorStarsOf, minorStarsOf } from './stars';
 
@@ -72,7 +80,10 @@ export const astrolabeFromBodyPalace = (input: AstrolabeInput, config: ZiweiEngi
 export const astrolabeFromSpiritPalace = (input: AstrolabeInput, config: ZiweiEngineConfig) =>
   rotatedAstrolabe(input, 'spiritPalace', config);
 
-/** Names, major stars, 长生 and decades follow the new 命宫. All else, including the mark of 身宫, stays as at birth. */
+/**
+ * Names, major stars, 长生 and decades follow the new 命宫. All else, including the mark of 身宫,
+ * stays as at birth.
+ */
 function rotatedAstrolabe(
   input: AstrolabeInput,
   newSoulPalace: 'bodyPalace' | 'spiritPalace',

@@ -29,7 +29,10 @@ export interface BirthFacts {
   readonly starYear: Ganzhi;
   /** 0 for 正月. */
   readonly month: number;
-  /** The lunar day from 1. The evening half of 子 can belong to the next one, which may be past the end of the month. */
+  /**
+   * The lunar day from 1. The evening half of 子 can belong to the next one, which may be past the
+   * end of the month.
+   */
   readonly day: number;
   /** 0 for 子. */
   readonly hour: number;
@@ -70,20 +73,29 @@ export function birthFactsOf(input: AstrolabeInput, config: ZiweiEngineConfig): 
 }
 
 /** The year at a time, by the rule for its beginning. */
-export const yearNumberAt = (time: LocalDateTime, divide: DivideType, lunar = AlmanacLunarDate.ofTime(time)) =>
-  divide === 'normal' ? lunar.year : pillarYearAt(time);
+export const yearNumberAt = (
+  time: LocalDateTime,
+  divide: DivideType,
+  lunar = AlmanacLunarDate.ofTime(time),
+) => (divide === 'normal' ? lunar.year : pillarYearAt(time));
 
-function lunarMonthIndexOf(lunar: AlmanacLunarDate, countsToNextDay: boolean, { leapMonthMode }: ZiweiEngineConfig) {
+function lunarMonthIndexOf(
+  lunar: AlmanacLunarDate,
+  countsToNextDay: boolean,
+  { leapMonthMode }: ZiweiEngineConfig,
+) {
   const isInSecondHalf = lunar.day > 15 && !countsToNextDay;
   const countsAsNext = leapMonthMode === 'next' || (leapMonthMode === 'split' && isInSecondHalf);
   return fixIndex(Math.abs(lunar.month) - 1 + (lunar.isLeapMonth && countsAsNext ? 1 : 0));
 }
 
 /** The year determines the stem of 寅, and the others follow. */
-export const palacePillar = (year: Ganzhi, index: number) => Ganzhi.of(12 * year.stem.index + 2 + fixIndex(index));
+export const palacePillar = (year: Ganzhi, index: number) =>
+  Ganzhi.of(12 * year.stem.index + 2 + fixIndex(index));
 
 export const stemKeyOf = ({ stem }: Ganzhi): HeavenlyStemName => heavenlyStemKeys[stem.index];
-export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName => earthlyBranchKeys[branch.index];
+export const branchKeyOf = ({ branch }: Ganzhi): EarthlyBranchName =>
+  earthlyBranchKeys[branch.index];
 
 /** 五行局, by the 纳音 of 命宫. */
 export const fiveElementsClassOf = ({ year, soul }: BirthFacts) =>

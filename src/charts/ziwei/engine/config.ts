@@ -4,7 +4,9 @@ import type { BrightnessEnum, HeavenlyStemName, StarName } from './names';
 const CHOICES = {
   /** Whether the year of birth begins at the lunar new year or at the moment of 立春. */
   yearDivide: ['normal', 'exact'],
-  /** The same for the lesser stars and spirits of the year, and for the periods of `horoscopeAt`. */
+  /**
+   * The same for the lesser stars and spirits of the year, and for the periods of `horoscopeAt`.
+   */
   horoscopeDivide: ['normal', 'exact'],
   /** Whether the nominal age increases at the lunar new year or around the birthday. */
   ageDivide: ['normal', 'birthday'],
@@ -12,7 +14,10 @@ const CHOICES = {
   algorithm: ['normal', 'zhongZhou'],
   /** Whether a birth from 23:00 on belongs to the next day or to its own. */
   dayDivide: ['forward', 'current'],
-  /** A leap month is split after its 15th day, or counts as the month that it repeats, or as the next one. */
+  /**
+   * A leap month is split after its 15th day, or counts as the month that it repeats, or as the
+   * next one.
+   */
   leapMonthMode: ['split', 'current', 'next'],
 } as const;
 

@@ -2,7 +2,8 @@ import type { Horoscope, HoroscopeItem } from './horoscope';
 import type { Astrolabe, ChineseDate, Decadal, Palace, Star } from './model';
 import { translateKey } from './names';
 
-// Formats a chart and its parts for diagnostic output during work on the engine. No page shows these texts.
+// Formats a chart and its parts for diagnostic output during work on the engine. No page shows
+// these texts.
 
 const textOf = (key?: string | null) => (key ? translateKey(key) : 'null');
 const listOf = (items: readonly unknown[]) => `[${items.join(', ')}]`;
@@ -23,8 +24,18 @@ const starText = ({ name, type, brightness, scope, mutagen }: Star) =>
 const decadalText = ({ range, heavenlyStem, earthlyBranch }: Decadal) =>
   `range ${listOf(range)}, heavenlyStem = ${textOf(heavenlyStem)}, earthlyBranch ${textOf(earthlyBranch)}`;
 
-export function palaceText({ index, name, decadal, ages, majorStars, minorStars, adjectiveStars }: Palace) {
-  const stars = [majorStars, minorStars, adjectiveStars].map((group) => listOf(group.map((star) => star.name)));
+export function palaceText({
+  index,
+  name,
+  decadal,
+  ages,
+  majorStars,
+  minorStars,
+  adjectiveStars,
+}: Palace) {
+  const stars = [majorStars, minorStars, adjectiveStars].map((group) =>
+    listOf(group.map((star) => star.name)),
+  );
   return [
     `index = ${index}, palace name = ${textOf(name)}, decadals ${decadalText(decadal)}`,
     `ages ${listOf(ages)}, star names ${stars.join(', ')}`,

@@ -1,12 +1,15 @@
 import { type Mutagen, mutagenKeys, translateKey } from './names';
 
-// The names of charts in other languages. They are Chinese words, so each is composed of the readings of its
-// characters. Only names with a word of their own are listed below.
+// The names of charts in other languages. They are Chinese words, so each is composed of the
+// readings of its characters. Only names with a word of their own are listed below.
 
 export const LANGUAGES = ['zh_TW', 'en_US', 'ja_JP', 'ko_KR', 'th_TH', 'vi_VN'] as const;
 export type Language = (typeof LANGUAGES)[number];
 
-/** Each character with its traditional form and its readings in Mandarin, Japanese, Korean and Vietnamese. */
+/**
+ * Each character with its traditional form and its readings in Mandarin, Japanese, Korean and
+ * Vietnamese.
+ */
 const READINGS = `
 紫 紫 zi し 자 tử · 微 微 wei び 미 vi · 天 天 tian てん 천 thiên · 机 機 ji き 기 cơ · 太 太 tai たい 태 thái
 阳 陽 yang よう 양 dương · 武 武 wu ぶ 무 vũ · 曲 曲 qu きょく 곡 khúc · 同 同 tong どう 동 đồng · 廉 廉 lian れん 렴 liêm
@@ -64,12 +67,17 @@ const readings = new Map(
   READINGS.split(/[·\n]/)
     .filter((entry) => entry.trim())
     .map((entry): [string, Reading] => {
-      const [character, traditional, mandarin, japanese, korean, vietnamese] = entry.trim().split(' ');
+      const [character, traditional, mandarin, japanese, korean, vietnamese] = entry
+        .trim()
+        .split(' ');
       return [character, { traditional, mandarin, japanese, korean, vietnamese }];
     }),
 );
 
-/** Periods, brightness, animals and signs of the zodiac by key, and characters with a special reading in a name. */
+/**
+ * Periods, brightness, animals and signs of the zodiac by key, and characters with a special
+ * reading in a name.
+ */
 const OWN_WORDS: Readonly<Record<Language, string>> = {
   zh_TW: `taurus 金牛座, gemini 雙子座, cancer 巨蟹座, leo 獅子座, virgo 處女座, libra 天秤座, scorpio 天蠍座, sagittarius 射手座,
     capricorn 摩羯座, aquarius 水瓶座, pisces 雙魚座,
@@ -141,7 +149,10 @@ export function translateKeyTo(language: Language, key: string) {
 const ownWords = new Map(
   LANGUAGES.map((language) => {
     const entries = OWN_WORDS[language].split(',').map((entry) => entry.trim());
-    return [language, new Map(entries.map((entry) => [entry.split(' ')[0], entry.slice(entry.indexOf(' ') + 1)]))];
+    return [
+      language,
+      new Map(entries.map((entry) => [entry.split(' ')[0], entry.slice(entry.indexOf(' ') + 1)])),
+    ];
   }),
 );
 

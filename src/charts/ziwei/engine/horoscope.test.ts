@@ -19,21 +19,32 @@ const config: ZiweiEngineConfig = {
 
 /** A man; 命宫 in 申, the first decade from 4 on. */
 const chartWith = (options: Partial<ZiweiEngineConfig> = {}) =>
-  buildAstrolabe({ birth: LocalDateTime.parse('2024-02-10 12:00'), gender: 'male' }, { ...config, ...options });
+  buildAstrolabe(
+    { birth: LocalDateTime.parse('2024-02-10 12:00'), gender: 'male' },
+    { ...config, ...options },
+  );
 const chart = chartWith();
 const at = (time: string, of = chart) => horoscopeAt(of, LocalDateTime.parse(time));
 
 test.each([
-  // age, then stem and branch of 大限 (or childhood), 小限, year, month, day and hour, each with the branch of its palace
+  // age, then stem and branch of 大限 (or childhood), 小限, year, month, day and hour, each with
+  // the branch of its palace
   ['2024-02-10 12:00', 1, '壬申申 甲戌戌 甲辰辰 丙寅戌 甲辰戌 庚午辰'],
-  ['2025-08-01 12:00', 2, '戊辰辰 乙亥亥 乙巳巳 癸未辰 壬寅亥 丙午巳'], // the first half of a leap month
-  ['2025-08-20 23:30', 2, '戊辰辰 乙亥亥 乙巳巳 甲申巳 壬戌未 庚子未'], // the second half of a leap month
+  // The first half of a leap month.
+  ['2025-08-01 12:00', 2, '戊辰辰 乙亥亥 乙巳巳 癸未辰 壬寅亥 丙午巳'],
+  // The second half of a leap month.
+  ['2025-08-20 23:30', 2, '戊辰辰 乙亥亥 乙巳巳 甲申巳 壬戌未 庚子未'],
   ['2060-03-05 10:00', 37, '乙亥亥 甲戌戌 庚辰辰 己卯亥 丁丑丑 乙巳午'],
   ['2023-01-01 10:00', -1, '甲子- 甲子- 壬寅寅 壬子未 己未辰 己巳酉'], // before the birth
 ])('the periods at %s, at the nominal age %i, are %s', (time, age, expected) => {
   const { decadal, age: ageItem, yearly, monthly, daily, hourly } = at(time);
-  const texts = [decadal, ageItem, yearly, monthly, daily, hourly].map(({ heavenlyStem, earthlyBranch, index }) =>
-    [translateKey(heavenlyStem), translateKey(earthlyBranch), '寅卯辰巳午未申酉戌亥子丑'[index] ?? '-'].join(''),
+  const texts = [decadal, ageItem, yearly, monthly, daily, hourly].map(
+    ({ heavenlyStem, earthlyBranch, index }) =>
+      [
+        translateKey(heavenlyStem),
+        translateKey(earthlyBranch),
+        '寅卯辰巳午未申酉戌亥子丑'[index] ?? '-',
+      ].join(''),
   );
   expect([ageItem.nominalAge, texts.join(' ')]).toEqual([age, expected]);
 });
@@ -78,8 +89,12 @@ test('places the moving stars of twelve years', () => {
   const years = Array.from({ length: 12 }, (_, i) => at(`${1984 + i}-06-01 12:00`).yearly.stars!);
   const rows = FLOW_STARS.trim().split('\n');
   const branchOf = (name: string) => (palaces: StarsByPalace) =>
-    '寅卯辰巳午未申酉戌亥子丑'[palaces.findIndex((stars) => stars.some((star) => translateKey(star.name) === name))];
-  expect(rows.map((row) => `${row.slice(0, 2)} ${years.map(branchOf(row.slice(0, 2))).join('')}`)).toEqual(rows);
+    '寅卯辰巳午未申酉戌亥子丑'[
+      palaces.findIndex((stars) => stars.some((star) => translateKey(star.name) === name))
+    ];
+  expect(
+    rows.map((row) => `${row.slice(0, 2)} ${years.map(branchOf(row.slice(0, 2))).join('')}`),
+  ).toEqual(rows);
 });
 
 test('increases the age after the month of birth with `birthday` and the year at 立春 with `exact`', () => {
@@ -88,7 +103,8 @@ test('increases the age after the month of birth with `birthday` and the year at
   );
   expect(ages).toEqual([0, 1, 1, 2]);
   const years = (['normal', 'exact'] as const).map(
-    (horoscopeDivide) => at('2026-02-10 12:00', chartWith({ horoscopeDivide })).yearly.earthlyBranch,
+    (horoscopeDivide) =>
+      at('2026-02-10 12:00', chartWith({ horoscopeDivide })).yearly.earthlyBranch,
   );
   expect(years.map(translateKey)).toEqual(['巳', '午']);
 });
@@ -96,11 +112,12 @@ test('increases the age after the month of birth with `birthday` and the year at
 test('detects empty palaces and palaces with given stars', () => {
   const wealth = palaceOf(chart, 'wealthPalace');
   const soul = palaceOf(chart, 'soulPalace');
-  expect([isEmptyPalace(wealth), isEmptyPalace(wealth, ['zuoFuMin']), isEmptyPalace(soul)]).toEqual([
-    true,
-    false,
-    false,
-  ]);
-  expect([palaceHasOneOf(soul, ['juMenMaj', 'ziWeiMaj']), palaceHasOneOf(soul, ['ziWeiMaj'])]).toEqual([true, false]);
+  expect([isEmptyPalace(wealth), isEmptyPalace(wealth, ['zuoFuMin']), isEmptyPalace(soul)]).toEqual(
+    [true, false, false],
+  );
+  expect([
+    palaceHasOneOf(soul, ['juMenMaj', 'ziWeiMaj']),
+    palaceHasOneOf(soul, ['ziWeiMaj']),
+  ]).toEqual([true, false]);
   expect(palaceText(soul)).toMatch(/^index = 6, palace name = 命宫, decadals range \[4, 13], /);
 });

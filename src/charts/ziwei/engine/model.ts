@@ -19,7 +19,8 @@ export interface AstrolabeInput {
 
 // Charts are plain data with the keys of `names.ts`; `translateKey` returns their texts.
 
-export type StarType = 'major' | 'soft' | 'tough' | 'luCun' | 'tianMa' | 'flower' | 'helper' | 'adjective';
+export type StarType =
+  'major' | 'soft' | 'tough' | 'luCun' | 'tianMa' | 'flower' | 'helper' | 'adjective';
 export type PeriodScope = 'decadal' | 'yearly' | 'monthly' | 'daily' | 'hourly';
 export type Scope = 'origin' | PeriodScope;
 
@@ -76,7 +77,10 @@ export interface Palace {
 }
 
 export interface Astrolabe {
-  /** The options that the chart was cast with. They also apply to everything that is derived from it. */
+  /**
+   * The options that the chart was cast with. They also apply to everything that is derived from
+   * it.
+   */
   readonly config: ZiweiEngineConfig;
   readonly gender: string;
   /** The year in which the nominal age is 1. */
@@ -95,7 +99,10 @@ export interface Astrolabe {
   readonly sign: string;
   readonly zodiac: string;
   readonly earthlyBranchOfSoulPalace: EarthlyBranchName;
-  /** The index of 命宫 at birth, even if another palace replaces it. The months of every year are counted from it. */
+  /**
+   * The index of 命宫 at birth, even if another palace replaces it. The months of every year are
+   * counted from it.
+   */
   readonly natalSoulPalace: number;
   readonly earthlyBranchOfBodyPalace: EarthlyBranchName;
   /** 命主 and 身主. */

@@ -1,6 +1,12 @@
 import { mod } from '../../../calendar_core/core/numbers';
 import type { Astrolabe, Palace, Star } from './model';
-import { type EarthlyBranchName, earthlyBranchKeys, type PalaceName, type StarName, translateKey } from './names';
+import {
+  type EarthlyBranchName,
+  earthlyBranchKeys,
+  type PalaceName,
+  type StarName,
+  translateKey,
+} from './names';
 
 // Palaces are counted from 寅: 0 is 寅, 11 is 丑.
 
@@ -14,14 +20,19 @@ const NAMES_FROM_SOUL: readonly PalaceName[] = [
 
 export const fixIndex = (index: number, count = 12) => mod(index, count);
 
-export const palaceIndexOfBranch = (branch: EarthlyBranchName) => fixIndex(earthlyBranchKeys.indexOf(branch) - 2);
+export const palaceIndexOfBranch = (branch: EarthlyBranchName) =>
+  fixIndex(earthlyBranchKeys.indexOf(branch) - 2);
 
 export const branchOfPalaceIndex = (index: number) => earthlyBranchKeys[fixIndex(index + 2)];
 
 /** Returns the opposite palace, then the two others of its triad: 申, 戌 and 午 for 寅. */
-export const relatedPalaceIndexes = (index: number) => [6, 8, 4].map((steps) => fixIndex(index + steps));
+export const relatedPalaceIndexes = (index: number) =>
+  [6, 8, 4].map((steps) => fixIndex(index + steps));
 
-/** Distributes twelve values around the palaces, the first one at `start`. Returns them in the order of the palaces. */
+/**
+ * Distributes twelve values around the palaces, the first one at `start`. Returns them in the order
+ * of the palaces.
+ */
 export const layAround = <Value>(values: readonly Value[], start: number, forward = true) =>
   INDEXES.map((index) => values[fixIndex(forward ? index - start : start - index)]);
 
@@ -29,10 +40,18 @@ export const layAround = <Value>(values: readonly Value[], start: number, forwar
 export const palaceNamesFrom = (soulIndex: number) => layAround(NAMES_FROM_SOUL, soulIndex);
 
 /** Returns a palace by its index or name. 身宫 and 来因 are the palaces that have these marks. */
-export function palaceOf(astrolabe: Pick<Astrolabe, 'palaces'>, which: number | PalaceName): Palace {
+export function palaceOf(
+  astrolabe: Pick<Astrolabe, 'palaces'>,
+  which: number | PalaceName,
+): Palace {
   const { palaces } = astrolabe;
-  const found = typeof which === 'number' ? palaces[which] : palaces.find((palace) => isCalled(palace, which));
-  if (!found) throw new RangeError(`invalid palace ${typeof which === 'number' ? 'index' : 'name'}: ${which}`);
+  const found =
+    typeof which === 'number' ? palaces[which] : palaces.find((palace) => isCalled(palace, which));
+  if (!found) {
+    throw new RangeError(
+      `invalid palace ${typeof which === 'number' ? 'index' : 'name'}: ${which}`,
+    );
+  }
   return found;
 }
 
@@ -55,10 +74,24 @@ export const starsOf = ({ majorStars, minorStars, adjectiveStars }: Palace): rea
 ];
 
 /** 命 兄 夫 子 财 疾 迁 友 官 田 福 父 */
-export const palaceShortName = (name: PalaceName) => (name === 'friendsPalace' ? '友' : translateKey(name)[0]);
+export const palaceShortName = (name: PalaceName) =>
+  name === 'friendsPalace' ? '友' : translateKey(name)[0];
 
 /** In the order of their numbers, from 1. */
-const NUMBERED = ['命', '兄弟', '夫妻', '子女', '财帛', '疾厄', '迁移', '奴仆', '官禄', '田宅', '福德', '父母'];
+const NUMBERED = [
+  '命',
+  '兄弟',
+  '夫妻',
+  '子女',
+  '财帛',
+  '疾厄',
+  '迁移',
+  '奴仆',
+  '官禄',
+  '田宅',
+  '福德',
+  '父母',
+];
 
 const withoutGong = (name: string) => name.replaceAll('宫', '');
 

@@ -14,7 +14,8 @@ import { palaceIndexAt, pick, placeStars } from './place_stars';
 import { KUI_BY_STEM, YUE_BY_STEM } from './stars';
 
 /** 运魁, 流魁, 月魁, 日魁 and 时魁 are the same star in five periods. */
-const starsWith = (prefix: string) => [...'魁钺昌曲禄羊陀马鸾喜'].map((name) => starNameFromText(prefix + name));
+const starsWith = (prefix: string) =>
+  [...'魁钺昌曲禄羊陀马鸾喜'].map((name) => starNameFromText(prefix + name));
 
 const STARS: Readonly<Record<PeriodScope, readonly StarName[]>> = {
   decadal: starsWith('运'),

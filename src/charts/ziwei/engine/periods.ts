@@ -40,15 +40,24 @@ const JIANGQIAN_SPIRITS: readonly StarName[] = [
 ];
 
 /** The ages 1 to 120 in twelve lists: 1, 13, 25, … then 2, 14, 26, … */
-const AGES = Array.from({ length: 12 }, (_, first) => Array.from({ length: 10 }, (_, round) => first + 1 + 12 * round));
+const AGES = Array.from({ length: 12 }, (_, first) =>
+  Array.from({ length: 10 }, (_, round) => first + 1 + 12 * round),
+);
 
-/** Men born in yang years and women born in yin years go forward around the palaces, the others backward. */
-const goesForward = ({ gender, year }: BirthFacts) => (gender === 'male') === (year.branch.yinYang === '阳');
+/**
+ * Men born in yang years and women born in yin years go forward around the palaces, the others
+ * backward.
+ */
+const goesForward = ({ gender, year }: BirthFacts) =>
+  (gender === 'male') === (year.branch.yinYang === '阳');
 
 /** 大限: ten years per palace, starting at 命宫. */
 export function decadalsOf(facts: BirthFacts) {
   const first = fiveElementsNumberOf(facts);
-  const ranges = Array.from({ length: 12 }, (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const);
+  const ranges = Array.from(
+    { length: 12 },
+    (_, decade) => [first + 10 * decade, first + 10 * decade + 9] as const,
+  );
   return layAround(ranges, facts.soul, goesForward(facts)).map((range, index): Decadal => {
     const pillar = palacePillar(facts.year, index);
     return { range, heavenlyStem: stemKeyOf(pillar), earthlyBranch: branchKeyOf(pillar) };
@@ -63,13 +72,22 @@ export const agesOf = ({ year, gender }: BirthFacts) =>
 export const yearliesOf = ({ year }: BirthFacts) => layAround(AGES, year.branch.index - 2);
 
 export const changsheng12Of = (facts: BirthFacts) =>
-  layAround(LIFE_STAGES, palaceIndexAt(LIFE_STAGE_STARTS[fiveElementsClassOf(facts)]), goesForward(facts));
+  layAround(
+    LIFE_STAGES,
+    palaceIndexAt(LIFE_STAGE_STARTS[fiveElementsClassOf(facts)]),
+    goesForward(facts),
+  );
 
 export const boshi12Of = (facts: BirthFacts) =>
-  layAround(BOSHI_SPIRITS, palaceIndexAt(facts.year.stem.prosperityBranch.name), goesForward(facts));
+  layAround(
+    BOSHI_SPIRITS,
+    palaceIndexAt(facts.year.stem.prosperityBranch.name),
+    goesForward(facts),
+  );
 
 export function suiqian12Of({ starYear, config }: BirthFacts) {
-  const spirits = config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;
+  const spirits =
+    config.algorithm === 'zhongZhou' ? SUIQIAN_SPIRITS.with(6, 'suiPo') : SUIQIAN_SPIRITS;
   return layAround(spirits, starYear.branch.index - 2);
 }
 

@@ -28,7 +28,10 @@ const NEITHER = { brightness: null, mutagen: null };
 export function placeStars(
   placements: readonly Placement[],
   scope: Scope,
-  brightnessAndMutagenOf: (name: StarName, index: number) => Pick<Star, 'brightness' | 'mutagen'> = () => NEITHER,
+  brightnessAndMutagenOf: (
+    name: StarName,
+    index: number,
+  ) => Pick<Star, 'brightness' | 'mutagen'> = () => NEITHER,
 ): StarsByPalace {
   const palaces: Star[][] = Array.from({ length: 12 }, () => []);
   for (const [type, stars] of placements) {

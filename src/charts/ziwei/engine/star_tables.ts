@@ -82,14 +82,23 @@ const BRIGHTNESS: Partial<Record<StarName, string>> = {
   huaGai: '——庙——陷——平——陷',
 };
 
-export const mutagenStarsOfStem = (stem: HeavenlyStemName, config: ZiweiEngineConfig): readonly StarName[] =>
-  config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemKeys.indexOf(stem)];
+export const mutagenStarsOfStem = (
+  stem: HeavenlyStemName,
+  config: ZiweiEngineConfig,
+): readonly StarName[] => config.mutagens?.[stem] ?? MUTAGEN_STARS[heavenlyStemKeys.indexOf(stem)];
 
 /** Returns the mutagen that a stem gives to a star, if any. */
-export const mutagenIndexOfStar = (star: StarName, stem: HeavenlyStemName, config: ZiweiEngineConfig): Mutagen | null =>
-  mutagenKeys[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
+export const mutagenIndexOfStar = (
+  star: StarName,
+  stem: HeavenlyStemName,
+  config: ZiweiEngineConfig,
+): Mutagen | null => mutagenKeys[mutagenStarsOfStem(stem, config).indexOf(star)] ?? null;
 
-export function starBrightness(star: StarName, palaceIndex: number, config: ZiweiEngineConfig): BrightnessEnum | null {
+export function starBrightness(
+  star: StarName,
+  palaceIndex: number,
+  config: ZiweiEngineConfig,
+): BrightnessEnum | null {
   const index = fixIndex(palaceIndex);
   const own = config.brightness?.[star];
   if (own) return own[index];
