@@ -114,9 +114,10 @@ async function deleteUserData(database: Database, id: number) {
       .where('user_id', '=', id)
       .select('id')
       .execute();
+    // Each can be large.
     for (const draft of drafts) {
       await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`);
-    } // each can be large
+    }
     const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
     for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
       await deleteFiles(database, [file.path]);

@@ -301,9 +301,10 @@ test('moves a group by long press and by a key, and its tab accordingly', async 
     .poll(() => page.locator('li', { hasText: '朋友' }).getAttribute('style'))
     .toMatch(/[1-9]/);
   await touch(page, 'touchEnd');
+  // To the top.
   for (let i = 0; i < 2; i++) {
     await page.getByRole('button', { name: '移动 其他' }).press('ArrowUp');
-  } // to the top
+  }
   await clickButton(page, '保存');
   const tabs = page.getByRole('navigation', { name: '分组' }).getByRole('button');
   await expect

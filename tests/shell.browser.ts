@@ -129,9 +129,10 @@ test('moves the focus into an opened page, back to the button that opened it, an
   await page.keyboard.press('Enter');
   await button(page, '删除 乙').press('Enter');
   await button(page, '删除').press('Enter');
+  // From the next row.
   await page.waitForFunction(() =>
     document.activeElement?.closest('li')?.textContent.includes('丙'),
-  ); // from the next row
+  );
   await button(page, '删除 丙').press('Enter');
   await button(page, '删除').press('Enter');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '删除 甲');

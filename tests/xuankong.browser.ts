@@ -25,9 +25,10 @@ testOnPhoneAndDesktop(
       await chart.getByText('下元·九紫离火运·子山午向·水口在壬').waitFor();
       await chart.getByText('五黄最忌三碧四绿').waitFor();
       await button(page, /^中宫，运星九\(右弼\)，山星五，向星四，年月日时三一七六/).waitFor();
+      // 山星 on the left.
       expect(await readAsDrawn(button(page, /^中宫/).locator('b'))).toBe(
         '五 四 九(右弼) 三 一 七 六',
-      ); // 山星 on the left
+      );
       await button(page, /^坎宫，子山，运星五\(廉贞\)，山星九，向星九/).click();
       await chart.getByText('目疾。').waitFor();
     };
@@ -43,10 +44,11 @@ testOnPhoneAndDesktop(
     expect(await ring.getAttribute('aria-label')).toContain('戌乾右弼，亥壬破军');
     const colorOf = (mountain: string) =>
       ring.locator('g').filter({ hasText: mountain }).locator('path').getAttribute('fill');
+    // A triad.
     expect([await colorOf('子'), await colorOf('辰')]).toEqual([
       await colorOf('申'),
       await colorOf('申'),
-    ]); // a triad
+    ]);
     await page.keyboard.press('Escape');
 
     await saveAndReopen(page, '新房好不好');

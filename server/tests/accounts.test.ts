@@ -171,9 +171,10 @@ test('registers an unknown number by password and SMS code, then signs it in wit
     sent,
   ]);
   const guess = { password: 'Abcdefg1-', code: 'wrong' };
+  // No account yet.
   expect([(await login(guess)).code, (await login({ password: 'Abcdefg1-' })).code]).toEqual([
     29, 1,
-  ]); // no account yet
+  ]);
   const signedIn = await login({ password: 'Abcdefg1-', code: backend.codeFor(phone) });
   expect(signedIn.data.user_profile.password_set).toBe(true);
 

@@ -1068,10 +1068,11 @@ test('requires a session to read or write, and rejects malicious documents', asy
   const invalidBodies: [body: unknown, reason: string][] = [
     [{ blocks: 'x' }, '文档格式不正确'],
     [{ blocks: [{ type: 'image', content: { url: 'local:1' } }] }, '第 1 段的图片或音频还没有上传'],
+    // Embedded image.
     [
       { blocks: [{ type: 'image', content: { url: '/9j/AAAA' } }] },
       '第 1 段的图片或音频还没有上传',
-    ], // embedded image
+    ],
     [
       { blocks: [{ content: { text: [{ text: `a${'\u0301'.repeat(2000)}` }] } }] },
       '有 2001 个字符连在一起',

@@ -67,10 +67,11 @@ async function askForCode(phone: string, wide = true) {
 test('signs in by SMS code, signs out offline, and revokes the session once the server is reachable', async () => {
   const state = await askForCode('+86 138 ００13 8000');
   expect(state.codeRequest.countdown.secondsLeft).toBe(60);
+  // The phone has discarded the page in the meantime.
   const reopened = new SmsLoginPageState(
     () => true,
     () => {},
-  ); // the phone has discarded the page in the meantime
+  );
   expect(reopened.phone.text).toBe('13800138000');
   state.setCode(`【Lumivar】验证码：${printed.at(-1)!.slice(-6)}，10分钟内有效`);
   await state.submit();

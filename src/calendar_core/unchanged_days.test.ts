@@ -26,8 +26,8 @@ import { trueSolarTime } from './core/true_solar_time';
 /**
  * What the almanac says of a day never changes, and users have planned by it. The snapshot has a
  * checksum of each part for days in all seasons of two centuries. After a correction, make sure
- * that only the corrected parts differ, and update it with `npm run unit --
- * src/calendar_core/unchanged_days.test.ts -u`.
+ * that only the corrected parts differ, and update it:
+ *   npm run unit -- src/calendar_core/unchanged_days.test.ts -u
  */
 const DAYS = 1500;
 const MINUTES_APART = 53 * 1440 + 67;

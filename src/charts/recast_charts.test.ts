@@ -28,8 +28,8 @@ import { horoscopeAt } from './ziwei/engine/horoscope';
  * Charts are cast again whenever they are opened, so a change of an engine changes the charts that
  * users have saved, beside the notes they wrote about them. The snapshot has a checksum of each
  * part of random charts with all options of a method. After an intended change, make sure that only
- * the intended parts differ, and update it with `npm run unit -- src/charts/recast_charts.test.ts
- * -u`.
+ * the intended parts differ, and update it:
+ *   npm run unit -- src/charts/recast_charts.test.ts -u
  */
 const CHARTS_OF_EACH_METHOD = 300;
 /** 七政四余 takes longer than all others. */

@@ -684,10 +684,11 @@ test('moves a post that is viewed again to the front, keeps its cover, and store
     '更新',
     '帖子99',
   ]);
+  // Without times.
   await preferences.trySet(userKey('post_history'), [
     '{"id":"1","title":"旧"}',
     '{"title":"没有编号"}',
-  ]); // without times
+  ]);
   expect(postHistory.entries.map(({ id }) => id)).toEqual(['1']);
 });
 

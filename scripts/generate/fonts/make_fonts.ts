@@ -3,8 +3,9 @@
 // from the full fonts, in small chunks.
 //
 // Run it again when screens or chart methods have new texts:
-// npx tsx scripts/generate/fonts/make_fonts.ts Requires a Debian-like system, and:  apt-get install
-// python3-fonttools python3-brotli
+//   npx tsx scripts/generate/fonts/make_fonts.ts
+// Requires a Debian-like system, and:
+//   apt-get install python3-fonttools python3-brotli
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';

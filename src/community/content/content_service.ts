@@ -255,9 +255,10 @@ export const ContentService = {
       buildPostRequest(`/post/${postId}/comments`, body),
       messages,
     );
+    // 404 may mean the parent.
     const comment = parseComment(
       await (parentId ? response : markDeletedIfNotFound(postId, response)),
-    ); // 404 may mean the parent
+    );
     comment.author.id ||= session.userId ?? ''; // some servers omit the author
     return comment;
   },

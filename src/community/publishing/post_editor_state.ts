@@ -144,9 +144,10 @@ export class PostEditorPageState {
 
   /** Returns whether the document can be published, and shows what is missing. */
   async checkPublishable(): Promise<boolean> {
+    // Awaits pending files.
     if (this.editor.hasPendingInsertions && !(await this.runExclusive(async () => {}))) {
       return false;
-    } // awaits pending files
+    }
     if (this.validationError) ToastService.error(this.validationError);
     return !this.validationError;
   }

@@ -123,10 +123,11 @@ test('finds the relatives of a 江氏 chart at every hour', () => {
 });
 
 test.each<[Partial<JiangshiRequest>, string]>([
+  // 8 and 12
   [
     { method: 'time', timeType: '时刻', qiGuaTime: LocalDateTime.of(2024, 2, 29, 14, 59) },
     '留连 大安 亥',
-  ], // 8, 12
+  ],
   [{ method: 'number', originalNumbers: [0] }, '空亡 赤口 辰'], // 6, 5
   [{ method: 'number', originalNumbers: [13] }, '大安 小吉 辰'], // 1, 5
 ])('casts a 江氏 chart by %o: %s', (request, names) => {
