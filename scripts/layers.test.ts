@@ -82,10 +82,7 @@ function moduleName(file: string): string {
   return file.replaceAll('\\', '/').replace(/^src\/|\.tsx?$/g, '');
 }
 
-/**
- * Returns the static imports of a file as `loaded` and the dynamic ones as `lazy`, without type
- * imports.
- */
+/** Returns the static (`loaded`) and dynamic (`lazy`) imports of a file, except type imports. */
 function importsOf(file: string): { loaded: string[]; lazy: string[] } {
   const text = readFileSync(file, 'utf8');
   const namesIn = (pattern: RegExp) =>

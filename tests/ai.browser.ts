@@ -24,10 +24,7 @@ const BIRTH = {
   longitude: 116.4,
 };
 
-/**
- * A chart for each method, and the parts of its description for the consultant that its page shows,
- * too.
- */
+/** A chart for each method, and parts of its description for the consultant that its page shows. */
 const CHARTS: [string, object, RegExp][] = [
   ['SiZhuBaZi', BIRTH, /(?<=年\[|月\[|日\[|时\[)[甲-癸]/g],
   ['ZiWeiDouShu', BIRTH, /(?<=- (?:命宫|官禄|财帛)：)[^、（\n]+/g],

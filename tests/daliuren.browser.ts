@@ -86,10 +86,7 @@ testOnPhoneAndDesktop(
   },
 );
 
-/**
- * Moment, 活时, and the transmissions and the name that result from each of the nine traditional
- * rules.
- */
+/** Moment, 活时, and the transmissions and name by each of the nine traditional rules. */
 const LESSONS = [
   // 甲子, every branch over itself: what 寅 punishes, and on.
   ['2024-12-26T12:00', '2', '寅巳申', '自任'],

@@ -18,10 +18,7 @@ const filesOfBuild = (extension: string) =>
 const FOREIGN_PAGE =
   '<!doctype html><html><script src="/assets/portal.js"></script>请登录无线网络</html>';
 
-/**
- * Responses of a network or proxy in place of the server. States that are not listed get no
- * response.
- */
+/** Responses of a network or proxy in place of the server. States not listed get no response. */
 const FAULTS: Record<string, (response: ServerResponse) => unknown> = {
   failing: (response) => response.writeHead(502).end(),
   'behind a captive portal': (response) =>

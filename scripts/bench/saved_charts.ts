@@ -25,10 +25,7 @@ const preferencesWith = (people: number, charts: number) => ({
   ),
 });
 
-/**
- * Prints the CPU time of startup and of saving, with few and with many saved charts that have
- * notes.
- */
+/** Prints the CPU time of startup and of saving with few and many saved charts that have notes. */
 export async function report() {
   const missing = ensureBrowser('Chromium');
   if (missing) return console.log(missing);

@@ -14,10 +14,7 @@ interface ExpectedSentence {
   hasConcurrentEdits: boolean;
 }
 
-/**
- * Expected sentences. Each is a unique character, so that loss, duplication and mix-ups are
- * detected.
- */
+/** Sentences, each a unique character, so that loss, duplication and mix-ups are detected. */
 export type ExpectedNote = ReadonlyMap<string, ExpectedSentence>;
 
 /** Returns the expected result of merging two copies of a note. */

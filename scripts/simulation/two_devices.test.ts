@@ -472,10 +472,7 @@ async function check(window: Window): Promise<string> {
   return JSON.stringify(records);
 }
 
-/**
- * Describes the charts of a device without the names of clients, who may be renamed on one device
- * only.
- */
+/** Describes a device's charts without client names, which may have changed on one device only. */
 async function chartsOn(window: Window): Promise<string> {
   const records = await window.act(({ chartRecords }) => chartRecords.loadWithNotes());
   const texts = records.map((record) => {

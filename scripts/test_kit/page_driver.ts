@@ -5,10 +5,7 @@ export interface PageDriver {
    * content.
    */
   open(name: string): Promise<number>;
-  /**
-   * Clicks a button that changes the current page. Returns the milliseconds until the change is
-   * painted.
-   */
+  /** Clicks a button that changes the page. Returns the milliseconds until that is painted. */
   click(name: string): Promise<number>;
   /** Leaves the current page, and discards unsaved changes. */
   back(): Promise<void>;

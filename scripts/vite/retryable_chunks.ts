@@ -20,10 +20,7 @@ export function retryableChunks(): Plugin {
   };
 }
 
-/**
- * Caches a file for the import that follows, and lets the browser parse it in parallel with the
- * others.
- */
+/** Caches a file for the import that follows, and lets browsers parse the files in parallel. */
 async function fetchFile(url: string) {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${response.status} ${url}`);

@@ -15,10 +15,7 @@ interface Product {
 const IMAGES = [1, 2, 3].map((slot) => `/files/content/carousel%2F${slot}%2Fimage.png`);
 const [SKY, HEXAGRAMS, COMPASS] = IMAGES;
 
-/**
- * Demonstration products while there is no shop: some articles to read, and nothing that can be
- * bought.
- */
+/** Demonstration products while there is no shop: articles to read, and nothing to buy. */
 const PRODUCTS: Product[] = [
   {
     id: 'calendar',

@@ -24,10 +24,7 @@ const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
 const MAX_ANSWER_BYTES = 10_000_000; // an endless one would exhaust the memory
 
-/**
- * The options of a question that are forwarded to the service. Model and key come from the
- * settings.
- */
+/** Options that are forwarded with a question. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 
 /**

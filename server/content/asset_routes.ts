@@ -40,10 +40,7 @@ export function assetRoutes(database: Database) {
   return routes;
 }
 
-/**
- * Parses a range such as "bytes=100-199", "bytes=100-" or "bytes=-100", which means the last 100
- * bytes.
- */
+/** Parses a range such as "bytes=100-199", "bytes=100-" or "bytes=-100" (the last 100 bytes). */
 function parseRange(header: string | undefined, size: number) {
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!from && !to) return undefined;

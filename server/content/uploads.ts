@@ -45,10 +45,7 @@ const TYPES: Record<string, string> = {
   'audio/flac': 'audio/flac',
 };
 
-/**
- * Routes for uploading the images and recordings of posts: small files in a form, large ones
- * directly.
- */
+/** Routes to upload images and recordings of posts: small files in a form, large ones directly. */
 export function uploadRoutes({ database, auth, rateLimiter }: Services) {
   const routes = new Hono<{ Bindings: HttpBindings }>();
   const queueBody = createBodyQueue();

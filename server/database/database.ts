@@ -22,10 +22,7 @@ import type { Tables } from './tables';
 
 const MIN_FREE_BYTES = 200_000_000;
 
-/**
- * The database of the server: a SQLite file, or a PostgreSQL database that several servers can
- * share.
- */
+/** The database: a SQLite file, or a PostgreSQL database that several servers can share. */
 export class Database extends Kysely<Tables> {
   private readonly userLocks = new KeyedSemaphore(1);
 

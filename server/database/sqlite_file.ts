@@ -37,10 +37,7 @@ export function openSqliteFile(folder: string): Sqlite.Database {
   }
 }
 
-/**
- * Throws if the SQLite library is missing, or built for another version of Node.js or another
- * system.
- */
+/** Throws if the SQLite library is missing, or built for another Node.js version or system. */
 function requireSqlite() {
   try {
     new Sqlite(':memory:').close();

@@ -57,10 +57,7 @@ interface SessionTable {
   access_until: number;
   refresh_hash: string;
   replaced_hash: string | null;
-  /**
-   * The secret that the current tokens were derived from, together with the token that they
-   * replaced.
-   */
+  /** The secret that the current tokens were derived from, with the token that they replaced. */
   seed: string;
   until: number;
 }

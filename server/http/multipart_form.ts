@@ -33,10 +33,7 @@ export async function readMultipartForm(
     size += chunk.length;
     if (size > MAX_FORM_BYTES) form.destroy(new ApiError(413, TOO_LONG));
   });
-  /**
-   * A form that arrived completely and still ends early is invalid; otherwise the connection was
-   * lost.
-   */
+  /** A form that arrived fully but ends early is invalid; otherwise the connection was lost. */
   const errorFor = (error: Error) =>
     incoming.complete ? new ApiError(400, '请求格式不正确') : error;
   await new Promise<void>((resolve, reject) => {

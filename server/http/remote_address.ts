@@ -2,10 +2,7 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
 import { log } from '../log';
 
-/**
- * Returns the address of a client: the last one that the reverse proxy added, or that of the
- * connection.
- */
+/** Returns a client's address: the last one that the reverse proxy added, or the connection's. */
 export function remoteAddressOf(c: Context, behindProxy?: boolean): string {
   const forwarded = c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim();
   if (forwarded && !behindProxy) warnAboutProxy();

@@ -31,10 +31,7 @@ export class FairQueue {
   private running = 0;
   private readonly pending = new Map<string, (() => void)[]>();
 
-  /**
-   * `pause` runs between two tasks. The default suits long tasks: it accepts all pending
-   * connections.
-   */
+  /** `pause` runs between tasks. The default, for long ones, accepts all pending connections. */
   constructor(
     private readonly concurrency: number,
     private readonly pause: () => Promise<unknown> = acceptPendingConnections,

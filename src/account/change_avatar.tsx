@@ -55,10 +55,7 @@ async function loadAvatarRules(): Promise<AvatarRules> {
   return avatarRules(response?.data);
 }
 
-/**
- * Returns the image upright and at most `MAX_SIDE` large, or undefined if the browser can't read
- * it.
- */
+/** Returns the image upright and at most `MAX_SIDE` large, or undefined if it can't be read. */
 async function decodeImage(file: File): Promise<HTMLCanvasElement | undefined> {
   const bitmap = await createImageBitmap(file).catch(() => undefined);
   if (!bitmap) return undefined;

@@ -16,10 +16,7 @@ import styles from './login.module.css';
 import { useIsWideLogin } from './login_frame';
 import { SmsCodeRequest } from './sms_code_request';
 
-/**
- * Verifies a new phone number by SMS code, then registers it with the password that was entered
- * before.
- */
+/** Verifies a phone number by SMS code, then registers it with the password entered before. */
 class RegistrationState {
   code = '';
   error = '';

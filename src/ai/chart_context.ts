@@ -8,10 +8,7 @@ import { rulesOf } from '../charts/record_rules';
 import { withCurrentClient } from '../charts/records/chart_client';
 import type { ChartRecord } from '../charts/records/chart_record';
 
-/**
- * Casts a saved chart as the chart page does, and describes what the user would see there in a
- * prompt.
- */
+/** Casts a saved chart as its page does, and describes in a prompt what the user would see. */
 export async function createChartAttachment(saved: ChartRecord): Promise<ChartAttachment> {
   const record = withCurrentClient(saved);
   const method = await methodOf(record.shuShuType).code.get();

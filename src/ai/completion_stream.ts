@@ -27,10 +27,7 @@ const ERRORS_BY_FINISH_REASON = [
   [/filter|safety|sensitive/i, CONTENT_FILTERED],
 ] as const;
 
-/**
- * Services word their errors differently. Our server has already replaced some with the messages
- * above.
- */
+/** Services word errors differently. Our server already replaced some with the messages above. */
 const ERRORS_BY_MESSAGE = [
   [/context.?(length|window|size)|(is|are) too long|input length/i, CONTEXT_LENGTH_EXCEEDED],
   [/inappropriate|content.?(filter|policy|exists risk)|sensitive/i, CONTENT_FILTERED],
@@ -67,10 +64,7 @@ export class CompletionStreamDecoder {
 
   constructor(private readonly onInvalidEvent: (error: unknown) => void = () => {}) {}
 
-  /**
-   * Returns the text in the next bytes. Without bytes, returns what is left at the end of the
-   * stream.
-   */
+  /** Returns the text in the next bytes or, without any, what is left at the end of the stream. */
   decode(bytes?: Uint8Array): string {
     const text = bytes
       ? this.textDecoder.decode(bytes, { stream: true })

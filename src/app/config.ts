@@ -1,7 +1,4 @@
-/**
- * Settings that are compiled into the application. The server, which also uses this module, has
- * none.
- */
+/** Settings compiled into the application. The server, which also uses this module, has none. */
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
 
 /**

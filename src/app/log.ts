@@ -1,9 +1,6 @@
 import { config } from './config';
 
-/**
- * Logs diagnostics for developers if the debug switch is on. Never pass tokens, birth data or
- * notes.
- */
+/** Logs diagnostics if the debug switch is on. Never pass tokens, birth data or notes. */
 export const log = {
   info: (line: string) => config.debug && console.info(line),
   warn: (line: string, error?: unknown) => config.debug && console.warn(line, describeError(error)),

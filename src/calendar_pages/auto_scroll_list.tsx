@@ -6,10 +6,7 @@ interface AutoScrollListProps {
   rows: readonly ReactNode[];
   /** The row that is kept in the middle. */
   current: number;
-  /**
-   * How often the user has selected a moment. After each time, the list scrolls back to the current
-   * row.
-   */
+  /** How often the user selected a moment. Each time, the list scrolls back to the current row. */
   selectionCount: number;
   /** Whether the current row is also highlighted. */
   highlighted?: boolean;

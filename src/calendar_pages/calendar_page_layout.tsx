@@ -13,10 +13,7 @@ import type { ShownMoment, StepUnit } from './shown_moment';
 interface CalendarPageLayoutProps {
   title: string;
   moment: ShownMoment;
-  /**
-   * Whether 23:00 to 23:59 belongs to the same day or the next one in the four pillars of the
-   * header.
-   */
+  /** Whether 23:00 to 23:59 belongs to the same day or the next in the pillars of the header. */
   rule?: PillarRule;
   /** Labels the arrows with the time scale selected on the page: 上一流日 instead of 前一天. */
   usesScaleLabels?: boolean;

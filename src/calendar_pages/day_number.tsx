@@ -9,10 +9,7 @@ interface DayNumberProps {
   festive?: boolean;
 }
 
-/**
- * The number of a day in a month grid, between a mark on the left and one for festivals on the
- * right.
- */
+/** The number in a month grid, between a mark on the left and one for festivals on the right. */
 export function DayNumber({ day, mark, background, festive }: DayNumberProps) {
   return (
     <span className={styles.number}>

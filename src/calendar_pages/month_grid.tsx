@@ -129,10 +129,7 @@ const numberOf = ({ year, month }: SolarMonth) => year * 12 + month - 1;
 const monthOf = (number: number) => SolarMonth.of(Math.floor(number / 12), (number % 12) + 1);
 const isValidMonth = (number: number) => number >= 12 && number < 120000;
 
-/**
- * Sorts months so that each keeps its DOM element while it is rendered, which minimizes DOM
- * changes.
- */
+/** Sorts months so that each keeps its DOM element while rendered, which minimizes DOM changes. */
 const inDocumentOrder = (months: number[]) => months.sort((a, b) => (a % 3) - (b % 3));
 
 const shiftBy = (months: number) =>

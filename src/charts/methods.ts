@@ -31,10 +31,7 @@ export interface MethodEntry {
   code: AsyncResource<ChartMethod>;
 }
 
-/**
- * All methods in the order of the catalog. The two schools of 小六壬 share a name and an input
- * page.
- */
+/** All methods in catalog order. The two schools of 小六壬 share a name and an input page. */
 export const chartMethods: readonly MethodEntry[] = [
   {
     kind: ShuShuType.qiMenDunJia,

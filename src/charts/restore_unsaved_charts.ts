@@ -31,10 +31,7 @@ export const restoreUnsavedCharts = () =>
     if (isDamaged && (await confirmDialog(DISCARD_DIALOG))) await unsavedWork.clear();
   });
 
-/**
- * Whether an unsaved chart is old and has no user input: no note, name or question, and no thrown
- * coins.
- */
+/** Whether a chart is old and has no user input: no note, name, question or thrown coins. */
 function isDisposable(record: ChartRecord) {
   const isOwn =
     record.notes ||

@@ -2,10 +2,7 @@ import { BRANCHES, STEMS, ZODIAC } from '../calendar_core/core/cycle';
 import { parseChineseNumeral } from '../calendar_core/core/text';
 
 export interface Token {
-  /**
-   * A single character, so that patterns can match sequences of tokens: 1990年五月初三 is
-   * 4年一月初.
-   */
+  /** One character, so that patterns can match token sequences: 1990年五月初三 is 4年一月初. */
   kind: string;
   text: string;
   /** 15 for 15 and 十五, 9 for 初九, 12 for 腊月; 30 for 半, 15 for 一刻. */

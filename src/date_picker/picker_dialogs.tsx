@@ -221,10 +221,7 @@ const TypedEntry = observer(function TypedEntry({ state }: { state: DateTimePick
 
 const JUMPED_MESSAGE = '已跳转到指定时间';
 
-/**
- * Focuses the first wheel for typing numbers whenever a calendar is shown, and accepts pasted
- * dates.
- */
+/** Focuses the first wheel for typing whenever a calendar is shown, and accepts pasted dates. */
 function useKeyboard(wheels: RefObject<HTMLFormElement | null>, state: DateTimePickerPanelState) {
   useAutoFocusWheel(wheels, state.mode);
   useEffect(() => {

@@ -31,10 +31,7 @@ interface DateFields {
   day: number;
 }
 
-/**
- * State of a date-time picker, whose moment is entered as a solar date, a lunar date or four
- * pillars.
- */
+/** State of a picker whose moment is entered as a solar date, a lunar date or four pillars. */
 export class DateTimePickerPanelState {
   solar!: DateFields;
   lunar!: DateFields;
@@ -172,10 +169,7 @@ export class DateTimePickerPanelState {
     return this.parse(this.typedText);
   }
 
-  /**
-   * Parses a text to a moment, or returns the error message. Digits are parsed in the calendar
-   * shown.
-   */
+  /** Parses a text, or returns the error message. Digits are parsed in the calendar shown. */
   parse(text: string): ParsedDateTime | string {
     const parser = this.purpose === 'almanac' ? parseUpcomingDate : parseDateTime;
     return parser(text, this.mode === 'lunar' ? 'lunar' : 'solar');

@@ -2,10 +2,7 @@ import { round } from '../calendar_core/core/numbers';
 
 /** Speed in pixels per second above which a released wheel keeps turning. */
 const FLING_SPEED = 200;
-/**
- * A released wheel turns as far as half a second at its speed would take it, and always stops on a
- * row.
- */
+/** A released wheel turns as far as its speed would take it in this time, and stops on a row. */
 const FLING_SECONDS = 0.5;
 /** How quickly a wheel settles (1/s): flung, or turned to a row. */
 const FLING_STIFFNESS = 6;

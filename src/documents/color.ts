@@ -1,7 +1,4 @@
-/**
- * Converts the color notations found in documents to "#" and six digits. Other strings are only
- * trimmed.
- */
+/** Converts color notations in documents to "#" and six digits. Other strings are only trimmed. */
 export function normalizeColour(text?: string): string | undefined {
   const trimmed = text?.trim();
   if (!trimmed) return undefined;

@@ -63,10 +63,7 @@ export function ImageBlockView({
   );
 }
 
-/**
- * Retries on tap and when the network is back. The name shows the author which image to insert
- * again.
- */
+/** Retries on tap and when online again. The name shows the author which image to insert again. */
 function MissingImage({ name, onRetry }: { name?: string; onRetry: () => void }) {
   useRetryOnline(onRetry);
   return (

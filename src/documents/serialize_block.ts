@@ -1,10 +1,7 @@
 import type { JsonObject } from '../app/json';
 import type { DivinationRecordBlock, PostBlock, TextAttributes } from './blocks';
 
-/**
- * Serializes a block for `JSON.stringify`, which omits undefined values. The document adds
- * timestamps.
- */
+/** Serializes for `JSON.stringify`, which omits undefined values. The document adds timestamps. */
 export function serializeBlock(block: PostBlock, position: number) {
   const { type, content } = contentOf(block);
   return { id: block.id, type, position, content };
@@ -83,10 +80,7 @@ function contentOf(block: PostBlock): { type: string; content: JsonObject } {
   }
 }
 
-/**
- * Returns the chart data of a block. In older documents, references have it, too, and it has no
- * title.
- */
+/** Returns the chart data. In older documents, references have it, too, and it has no title. */
 function recordData({ title = '', shushu, resultData, ...record }: DivinationRecordBlock) {
   if (!shushu && !resultData) return {};
   const divinationDatetime = record.divinationDatetime || undefined;

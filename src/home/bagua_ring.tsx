@@ -7,10 +7,7 @@ const ring = LATER_ORDER.map(
 const TAIJI =
   'M50 32a18 18 0 0 1 0 36a9 9 0 0 1 0-18a9 9 0 0 0 0-18zM50 38.500a2.500 2.500 0 1 0 .01 0zM50 56.500a2.500 2.500 0 1 1-.01 0z';
 
-/**
- * The eight trigrams in their order around the compass, each with its bottom line towards the
- * center.
- */
+/** The trigrams in their order around the compass, each with its bottom line towards the center. */
 export const BaguaRing = ({ className }: { className?: string }) => (
   <svg
     className={className}

@@ -19,10 +19,7 @@ const CALENDAR = {
   open: () => openPerpetualCalendar(),
 } as const;
 
-/**
- * The community section of the home page: the first categories and the posts of the featured
- * account.
- */
+/** The home page's community section: the first categories and the featured account's posts. */
 export function CommunityHighlights() {
   const [feed] = useState(() => new PostFeed(loadFeatured));
   const wide = isWide(useLayout());

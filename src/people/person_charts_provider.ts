@@ -1,10 +1,7 @@
 import type { ReactNode } from 'react';
 import type { BirthRecord } from './birth_records';
 
-/**
- * Access to the saved charts of people, implemented in a higher layer that the library must not
- * import.
- */
+/** Access to people's charts, implemented in a higher layer that the library must not import. */
 export interface PersonChartsProvider {
   /** Renders the charts of a person on their page, below the details. */
   show(person: BirthRecord): ReactNode;

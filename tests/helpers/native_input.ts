@@ -39,10 +39,7 @@ export async function swipe(page: Page, from: Point, to: Point) {
   await sendTouch(page, 'touchEnd', [], start + 0.1);
 }
 
-/**
- * Double-taps without waiting for the page, so that the taps are quick enough even on a busy
- * machine.
- */
+/** Double-taps without waiting for the page, so that taps are quick enough on a busy machine. */
 export async function doubleTapAt(page: Page, point: Point) {
   const tap = () => [touch(page, 'touchStart', point), touch(page, 'touchEnd')];
   await Promise.all([...tap(), ...tap()]);

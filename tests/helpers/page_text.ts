@@ -47,10 +47,7 @@ export async function readPageText(page: Page): Promise<string> {
   return texts.filter(Boolean).join(' ').replaceAll('\\"', '"');
 }
 
-/**
- * Returns the texts of elements in the order in which they are drawn: row by row, from left to
- * right.
- */
+/** Returns the texts of elements as they are drawn: row by row, from left to right. */
 export const readAsDrawn = (elements: Locator) =>
   elements.evaluateAll((all) =>
     all
@@ -95,8 +92,5 @@ function closestPart(text: string, passage: string) {
   return rest.slice(0, rest.lastIndexOf(end.join(' ')) + end.join(' ').length);
 }
 
-/**
- * Gives each heading and control a line of its own, so that a failed test shows only those that
- * differ.
- */
+/** Gives each heading and control its own line, so that failed tests show only differing ones. */
 const inLines = (text: string) => text.replace(/ (?=\[|#+ )/g, '\n');

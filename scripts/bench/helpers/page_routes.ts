@@ -150,10 +150,7 @@ Ai
 
 const BIRTH = { name: '李明', gender: '男', birthTime: '1990-05-06T08:05:00.000' };
 
-/**
- * Stored before the pages open, since some of them show it: a person of the library, and saved
- * charts.
- */
+/** Stored before the pages open, since some of them show it: a person and saved charts. */
 export const SAMPLE_PREFERENCES = {
   user_characters_list: [storedPerson('李明', BIRTH.birthTime)],
   saved_gua_xiang_list: [

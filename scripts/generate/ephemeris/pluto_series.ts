@@ -93,10 +93,7 @@ function accelerationAt(place: Vector, field: { mass: number; at: Vector }[]): V
 const fieldAt = (days: number) =>
   giants.map(({ mass, rows }) => ({ mass, at: planetPlace(rows, days) }));
 
-/**
- * Returns the positions every STEP days from J2000.0 to `end`, by the fourth-order Runge-Kutta
- * method.
- */
+/** Returns the positions every STEP days from J2000.0 to `end`, by fourth-order Runge-Kutta. */
 function integrate(start: State, end: number): { days: number; place: Vector }[] {
   const h = end > 0 ? STEP : -STEP;
   const places = [{ days: 0, place: start.place }];

@@ -56,10 +56,7 @@ export class ApiClient {
     throw new ApiException(code, message);
   }
 
-  /**
-   * Sends a request with the session's token, and once more with a new token if that one was
-   * rejected.
-   */
+  /** Sends a request with the session's token, and again with a new one if that was rejected. */
   private async sendAuthenticated<T extends RawResponse>(
     attempt: (token?: string) => Promise<T>,
   ): Promise<T> {

@@ -6,10 +6,7 @@ import { withRetry } from './retry';
 
 /** Shown when the server has a newer version, and no longer the code of this one. */
 export const VERSION_OUTDATED = '应用已更新，重新载入后即可继续';
-/**
- * Shown when the server has the code but the browser doesn't load it: some never retry a failed
- * import.
- */
+/** Shown if the server has the code but the browser doesn't load it: some never retry imports. */
 export const IMPORT_FAILED = '内容没有加载，重新载入后即可继续';
 
 const UNREACHABLE = '请检查网络后重试';

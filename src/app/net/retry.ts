@@ -16,10 +16,7 @@ export function trackOnlineStatus() {
   });
 }
 
-/**
- * Whether the device has been offline for longer than a phone takes to change networks, as on a
- * plane.
- */
+/** Whether the device has been offline for longer than a phone takes to change networks. */
 export const isOffline = () => Date.now() - offlineSince > 5000;
 
 /**

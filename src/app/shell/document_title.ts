@@ -7,10 +7,7 @@ export const sectionName = () =>
     ? '设置'
     : TABS.find(({ section }) => section === pages.section)?.label;
 
-/**
- * Names the window after the page it shows, for the browser's tabs and history and for screen
- * readers.
- */
+/** Names the window after its page, for the browser's tabs and history and for screen readers. */
 export function syncDocumentTitle() {
   const product = document.title;
   autorun(() => {

@@ -30,10 +30,7 @@ export function trackKeyboardInset() {
   return () => life.end();
 }
 
-/**
- * Pads an element at the bottom where the keyboard covers it, so that its last controls stay in
- * reach.
- */
+/** Pads an element where the keyboard covers it, so that its last controls stay in reach. */
 export function useKeyboardPadding(element: RefObject<HTMLElement | null>, onChange?: () => void) {
   useEffect(
     () =>

@@ -28,10 +28,7 @@ export function syncPagesWithSession() {
   );
 }
 
-/**
- * Renders the shell for a signed-in user and the login page otherwise, with all open layers above
- * it.
- */
+/** Renders the shell for a signed-in user, or else the login page, with all open layers above. */
 export const RootView = observer(function RootView({
   rootPages,
   loginPage,
@@ -64,10 +61,7 @@ export const RootView = observer(function RootView({
   );
 });
 
-/**
- * Tells screen readers which section is selected, since the focus stays on the button that selects
- * it.
- */
+/** Tells screen readers which section is selected, since the focus stays on its button. */
 const SelectedSection = observer(function SelectedSection() {
   return (
     <p className={layers.spoken} aria-live="polite">

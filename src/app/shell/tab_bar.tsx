@@ -6,10 +6,7 @@ import { selectSection } from './select_section';
 import styles from './tab_bar.module.css';
 import { TABS, TabIcon } from './tab_icons';
 
-/**
- * Shape and position of a colored block behind a tab, relative to the tab's center and the bar's
- * top.
- */
+/** Shape and position of a block behind a tab, relative to the tab's center and the bar's top. */
 interface BlockShape {
   dx: number;
   top: number;

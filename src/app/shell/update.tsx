@@ -33,10 +33,7 @@ export async function runUpdateCheck() {
   }
 }
 
-/**
- * Returns the newer version, if any. Versions aren't compared here: status 200 means that there is
- * one.
- */
+/** Returns the newer version, if any. Doesn't compare versions: status 200 means there is one. */
 async function checkForUpdate(): Promise<UpdateInfo | undefined> {
   const response = await fetch(`${config.updateBase}/api/rired1/check-update`, {
     method: 'POST',

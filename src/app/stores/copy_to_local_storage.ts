@@ -1,9 +1,6 @@
 import { log } from '../log';
 
-/**
- * Copies a value that index.html needs before the first paint, when the preferences aren't loaded
- * yet.
- */
+/** Copies a value that index.html needs for the first paint, before the preferences are loaded. */
 export function copyToLocalStorage(key: string, value?: string) {
   try {
     if (value === undefined) localStorage.removeItem(key);

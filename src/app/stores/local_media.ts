@@ -10,10 +10,7 @@ const DAY = 24 * 60 * 60 * 1000;
  */
 type StoredFile = { addedAt: number } & ({ bytes: ArrayBuffer; type: string } | { file: Blob });
 
-/**
- * Stores images and recordings of notes and drafts on this device, under URLs that begin with
- * "local:".
- */
+/** Stores images and recordings of notes and drafts on this device, under "local:" URLs. */
 class LocalMedia {
   private readonly files = new IndexedDbTable('lumivar-media', 'files');
   /**

@@ -22,10 +22,7 @@ class SessionStore {
     return preferences.getString('phone');
   }
 
-  /**
-   * Phone number typed at the login. A phone may discard the page while its user looks for the
-   * code.
-   */
+  /** Number typed at the login. A phone may discard the page while its user looks for the code. */
   get typedPhone() {
     return preferences.getString('typed_phone') ?? '';
   }

@@ -133,10 +133,7 @@ export class StoredList<T extends { id: string }> {
   }
 }
 
-/**
- * Gives a record another ID, the same in every tab. Corrupt storage can contain two records with
- * one ID.
- */
+/** Gives a record another ID, the same in every tab. Corrupt storage can contain an ID twice. */
 function withUniqueId(text: string, usedIds: Set<string>): string {
   const json = JSON.parse(text);
   let number = 2;

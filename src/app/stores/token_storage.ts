@@ -24,10 +24,7 @@ export const TokenStorage = {
   async saveAccessToken(token: string) {
     await preferences.trySet(ACCESS, token);
   },
-  /**
-   * Stores the refresh token first: it alone can continue the session if the page closes in
-   * between.
-   */
+  /** Saves the refresh token first: it alone can continue the session if the page closes midway. */
   async saveTokens(accessToken: string, refreshToken: string) {
     await runInAction(() =>
       Promise.all([

@@ -2,10 +2,7 @@ import { log } from '../log';
 import { preferences } from './preferences';
 import { session } from './session_store';
 
-/**
- * Returns the signed-in user's own key for a preference, which the next user of this device doesn't
- * see.
- */
+/** Returns the user's own key for a preference, which the next user of this device doesn't see. */
 export const userKey = (key: string) => `${key} ${session.userId}`;
 
 /** Moves preferences that older versions shared between all users to the signed-in user. */

@@ -19,10 +19,7 @@ export function TaiJiRefreshView({ onRefresh, children }: TaiJiRefreshViewProps)
   const [pull, setPull] = useState(0); // 1 is the distance at which releasing starts the refresh
   const [loading, setLoading] = useState(false);
 
-  /**
-   * A touch that begins further down the list starts to pull when it has scrolled the list to its
-   * top.
-   */
+  /** A touch that begins further down starts to pull when it has scrolled the list to its top. */
   const startAtTop = (event: TouchEvent) => {
     if (list.current!.scrollTop <= 0 && !loading) startY.current ??= event.touches[0].clientY;
   };

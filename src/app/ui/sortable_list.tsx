@@ -14,10 +14,7 @@ interface SortableListProps {
   actions?: (name: string) => ReactNode;
 }
 
-/**
- * Rows that the user can reorder by touch, by mouse or with the arrow keys. The other rows make
- * room.
- */
+/** Rows that the user can reorder by touch, mouse or arrow keys. The other rows make room. */
 export function SortableList({
   names,
   labelOf = (name) => name,

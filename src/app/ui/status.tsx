@@ -41,10 +41,7 @@ export const UnreadableEntriesNotice = ({ count }: { count: number }) =>
     <p className={styles.unreadable}>另有 {count} 条内容已损坏，无法显示，仍保留在这台设备上</p>
   );
 
-/**
- * Reports that loading failed and offers a retry. Also retries when the network or the user is
- * back.
- */
+/** Reports that loading failed. Retries on request, and when the network or the user is back. */
 export function LoadFailure({ text, onRetry }: { text: string; onRetry: () => void }) {
   useRetryOnReturn(onRetry);
   return (

@@ -1,10 +1,7 @@
 import type { KeyboardEvent } from 'react';
 import { mod } from '../../calendar_core/core/numbers';
 
-/**
- * Props for the container of tabs. It has a single tab stop, and the arrow keys move from tab to
- * tab.
- */
+/** Props for a container of tabs. It has one tab stop, and the arrow keys move from tab to tab. */
 export const tabListProps = (label?: string) =>
   ({ role: 'tablist', 'aria-label': label, onKeyDown: selectByArrowKey }) as const;
 
@@ -18,10 +15,7 @@ function selectByArrowKey(event: KeyboardEvent) {
   moveFocusByArrowKey(event)?.click();
 }
 
-/**
- * Moves the focus to the previous or next tab, or button of a group. Returns the newly focused
- * element.
- */
+/** Focuses the previous or next tab, or button of a group. Returns the newly focused element. */
 export function moveFocusByArrowKey(event: KeyboardEvent): HTMLElement | undefined {
   const step = ARROW_STEPS[event.key];
   if (!step) return undefined;

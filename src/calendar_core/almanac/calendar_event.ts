@@ -117,9 +117,6 @@ function weekdayOfMonth({ firstDay, dayCount }: SolarMonth, week: number, weekda
   return lastDay.addDays(7 * (week + 1) - mod(lastDay.weekday - weekday, 7));
 }
 
-/**
- * Returns the first matching day from a date on, inclusive. The pillars match again after `count`
- * days.
- */
+/** Returns the first matching day from `date` on. The pillars match again after `count` days. */
 const firstDayFrom = (date: SolarDate, daysUntil: (pillar: Ganzhi) => number, count: number) =>
   date.addDays(mod(daysUntil(dayPillar(date)), count));

@@ -45,10 +45,7 @@ export function otherLunarDays(date: AlmanacLunarDate) {
   ];
 }
 
-/**
- * Returns the solar festivals of a day, including those on a weekday such as the second Sunday of
- * May.
- */
+/** Returns a day's solar festivals, including those on a weekday like the second Sunday of May. */
 export function solarFestivals(date: SolarDate) {
   const inWeek = (week: number) => solarWeekFestivalTable[`${date.month}-${week}-${date.weekday}`];
   const isInLastWeek = date.day + 7 > daysInMonth(date.year, date.month);

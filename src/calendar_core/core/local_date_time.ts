@@ -104,10 +104,7 @@ export class LocalDateTime {
     }
   }
 
-  /**
-   * Returns the time `seconds` after midnight. Negative values and those beyond a day change the
-   * date.
-   */
+  /** Returns the time `seconds` after midnight; if negative or beyond a day, on another date. */
   private static atSecond(dayNumber: number, seconds: number, microsecond: number, solarLead = 0) {
     const date = SolarDate.ofDayNumber(dayNumber + Math.floor(seconds / DAY_SECONDS));
     const rest = mod(seconds, DAY_SECONDS);

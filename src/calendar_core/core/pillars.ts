@@ -87,10 +87,7 @@ export class FourPillars extends CalendarValue {
   }
 }
 
-/**
- * The pillars of a civil day. All three change at midnight, year and month on the day of their
- * term.
- */
+/** The pillars of a civil day. All change at midnight, year and month on the day of their term. */
 export class GanzhiDay extends CalendarValue {
   static of(date: SolarDate) {
     const term = SolarTerm.onDate(date);

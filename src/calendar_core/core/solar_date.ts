@@ -26,10 +26,7 @@ export function daysInMonth(year: number, month: number) {
   return month === 2 && isLeapYear(year) ? 29 : MONTH_LENGTHS[month - 1];
 }
 
-/**
- * Returns the day number of a date. Doesn't validate it: a day beyond its month counts on into the
- * next.
- */
+/** Returns the day number. Doesn't validate: a day beyond its month counts on into the next. */
 export function dayNumberOf(year: number, month: number, day: number) {
   const [y, m] = month <= 2 ? [year - 1, month + 12] : [year, month];
   const century = Math.floor(y / 100);

@@ -75,10 +75,7 @@ export function mansionPlacementOf(
   return { boundaries: boundaries.map(normalizeDegrees), zeroPoint: normalizeDegrees(zeroPoint) };
 }
 
-/**
- * Interpolates right ascensions between twelve cusps 30° apart, in proportion to ecliptic
- * longitudes.
- */
+/** Interpolates right ascensions between cusps 30° apart, in proportion to ecliptic longitudes. */
 function scaleToPalaces(starts: readonly number[], zeroPoint: number, obliquity: number): number[] {
   const cusps = Array.from({ length: 12 }, (_, j) => zeroPoint + 30 * j);
   const cuspLongitudes = cusps.map((cusp) => eclipticOfRightAscension(cusp, obliquity));

@@ -39,10 +39,7 @@ const PLANETS: readonly PlanetSeries[] = [
   { table: neptune, scale: 1e8, correction: [-0.95116, 0.02481, 58.30651] },
 ];
 
-/**
- * Returns heliocentric longitude (0) or latitude (1) in radians or distance (2) in AU of body 1 to
- * 7.
- */
+/** Returns heliocentric longitude (0), latitude (1; radians) or distance (2; AU) of body 1 to 7. */
 export function planetSeries(body: number, coordinate: number, t: number, terms = -1): number {
   const { table, scale, correction } = PLANETS[body - 1];
   const sum = planetSum(table[coordinate], t / 10, terms) / scale;

@@ -3,10 +3,7 @@ import { earthSeries } from '../core/series';
 import { DAYS_PER_CENTURY, TURN, wrapRadians } from './coordinates';
 import { planetApparent, planetSeries } from './planets';
 
-/**
- * The motion of a planet: plain, 伏 close to the sun, 留 stationary, 速 fast, 迟 slow, 逆
- * retrograde.
- */
+/** A planet's motion: plain, 伏 near the sun, 留 stationary, 速 fast, 迟 slow, 逆 retrograde. */
 const MOTION = { plain: 0, hidden: 1, stationary: 2, fast: 3, slow: 4, retrograde: 5 } as const;
 
 export interface FivePlanetTable {

@@ -25,10 +25,7 @@ export function lunarDayEndDayNumber(month: number, day: number) {
   return 2_424_972 + Math.floor((mean + moon - sun) / dayParts);
 }
 
-/**
- * Returns skipped days as negative and doubled days as positive numbers, in ascending order of the
- * day.
- */
+/** Returns skipped days as negative, doubled ones as positive numbers, in the order of the days. */
 export function dayCorrectionsOfMonth(month: number): number[] {
   const corrections: number[] = [];
   for (let day = 1, previous = lunarDayEndDayNumber(month, 0); day <= 30; day++) {

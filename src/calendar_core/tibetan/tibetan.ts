@@ -245,10 +245,7 @@ function monthOfNumber(number: number) {
   return monthAt(FIRST_YEAR + yearIndex, number - FIRST_MONTH_NUMBERS[yearIndex]);
 }
 
-/**
- * Returns the leap months by year. Each follows the previous one after 33 or 32 months,
- * alternately.
- */
+/** Returns the leap months by year. Each follows the previous one after 33 or 32 months in turn. */
 function findLeapMonths() {
   const months = new Map<number, number>();
   let year = 1;

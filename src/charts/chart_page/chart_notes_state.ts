@@ -14,10 +14,7 @@ export class ChartNotesPageState {
   /** Long notes are serialized on demand, not on every keystroke. */
   private lazyNote: { text?: string; write?: () => string } = {};
   private edited = false;
-  /**
-   * Incremented when the store provides another note, which then replaces the content of the
-   * editor.
-   */
+  /** Incremented when the store provides another note, which then replaces the editor's content. */
   version = 0;
   /** The stored note on which the displayed one is based. */
   private baseNote?: string;

@@ -4,10 +4,7 @@ import { PreferenceStore, preferences } from '../../app/stores/preferences';
 import type { ChartMethod } from './chart_method';
 import type { SettingsStore } from './display_settings';
 
-/**
- * Returns the rules, which are the settings that affect the chart itself, with their default
- * values.
- */
+/** Returns the rules, the settings that affect the chart itself, with their default values. */
 function defaultRules({ settings = [], rules }: Rules): Readonly<Record<string, unknown>> {
   if (rules) return rules;
   const rows = settings.filter(({ isRule }) => isRule).flatMap((section) => section.rows);
@@ -16,10 +13,7 @@ function defaultRules({ settings = [], rules }: Rules): Readonly<Record<string, 
 
 type Rules = Pick<ChartMethod, 'settings' | 'rules' | 'isInactiveRule'>;
 
-/**
- * Returns the current rules that differ from their defaults. Saved and published charts include
- * them.
- */
+/** Returns the rules that differ from their defaults. Saved and published charts include them. */
 export function currentRules(method: Rules, store: SettingsStore = preferences): JsonObject {
   const changed: JsonObject = {};
   for (const [key, initial] of Object.entries(defaultRules(method))) {

@@ -43,10 +43,7 @@ export type SettingsStore = Pick<
 > & {
   /** Whether changes to rules apply to this chart only. */
   hasOwnRules?: boolean;
-  /**
-   * Whether the chart is another user's. It has their rules, and the display settings of this
-   * device.
-   */
+  /** Whether the chart is another user's, with their rules but this device's display settings. */
   isForeign?: boolean;
 };
 

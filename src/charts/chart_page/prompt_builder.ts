@@ -8,10 +8,7 @@ import { UNNAMED } from '../records/record_params';
 /** Lines of a prompt. `false` and `undefined` are omitted. */
 type PromptLines = readonly (string | false | undefined)[];
 
-/**
- * Builds the prompt that describes a chart to the consultant: instructions, then the chart line by
- * line.
- */
+/** Builds the consultant's prompt about a chart: instructions, then the chart line by line. */
 export function buildPrompt(
   instructions: string,
   lines: PromptLines,

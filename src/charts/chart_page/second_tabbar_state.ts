@@ -28,10 +28,7 @@ export interface OpenOptions {
   person?: PersonIdentity;
   /** Input of the chart that was displayed when its browser tab closed, if it had been turned. */
   shown?: unknown;
-  /**
-   * Whether the chart was cast from newer birth data than its record has. Saving it updates the
-   * record.
-   */
+  /** Whether the chart is from newer birth data than its record. Saving it updates the record. */
   isCastAnew?: boolean;
   /** Disables saving, and the prompt before leaving. */
   readOnly?: boolean;

@@ -11,8 +11,5 @@ const NAMES: Record<FiveElement, string> = {
 /** Returns the color of an element's stems, branches and other texts, from 22px on. */
 export const elementColor = (element: FiveElement) => `var(--${NAMES[element]})`;
 
-/**
- * Returns the color for smaller characters and those on tints, and for the background of
- * `--on-element`.
- */
+/** Returns the color for small characters, those on tints and the background of `--on-element`. */
 export const smallElementColor = (element: FiveElement) => `var(--${NAMES[element]}-small)`;

@@ -12,10 +12,7 @@ import styles from './period_strip.module.css';
 interface PeriodStripProps<Period> {
   name: string;
   color: string;
-  /**
-   * A new array scrolls to its selected period. Selecting another one in the same array doesn't
-   * scroll.
-   */
+  /** A new array scrolls to its selected period; selecting another one in it doesn't scroll. */
   periods: readonly Period[];
   children: (period: Period) => ReactNode;
   selected?: number;

@@ -1,10 +1,7 @@
 import type { DaliurenLesson, DaliurenTransmission } from './engine/chart_data';
 import styles from './lesson_tables.module.css';
 
-/**
- * 三传: relative, stem, branch and general, with a mark for branches that are void or over a void
- * place.
- */
+/** 三传: relative, stem, branch and general. Marks branches that are void or over a void place. */
 export const TransmissionsTable = ({
   transmissions,
 }: {

@@ -50,10 +50,7 @@ const SanGongPlate = ({ places }: { places: Places }) => (
   </div>
 );
 
-/**
- * Returns a place's cell on the edge of a square of four by four, and the direction that leads
- * outwards.
- */
+/** Returns a place's cell on the edge of a 4×4 square, and the direction that leads outwards. */
 function placeOnSquare(place: number) {
   if (place < 4) return { column: place, row: 0, outwards: { x: 0, y: -1 } };
   if (place > 7) return { column: place - 8, row: 3, outwards: { x: 0, y: 1 } };

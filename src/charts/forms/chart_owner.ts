@@ -64,10 +64,7 @@ export const birthChartRecordDraft = (owner: ChartOwner, params: ChartParams): R
   },
 });
 
-/**
- * Restores the owner. Missing or invalid values are taken from the record itself, or set to the
- * default.
- */
+/** Restores the owner. Missing or invalid values come from the record itself, or are defaults. */
 export function ownerOfRecord(record: ChartRecord): ChartOwner {
   const { paiPanParams: params, guaZhu } = record;
   const read = new RecordParams(record);

@@ -8,10 +8,7 @@ interface OptionRow<C> {
   shown?(choices: C): boolean;
 }
 
-/**
- * An option of a method: a choice of texts, a year (0 if it may be unknown), typed digits, or a
- * switch.
- */
+/** An option of a method: a choice of texts, a year (0 if unknown), typed digits, or a switch. */
 export type FormOption<C> = OptionRow<C> &
   (
     | {

@@ -27,18 +27,12 @@ interface TypedPerson extends JsonObject {
   saveToLibrary?: boolean;
 }
 
-/**
- * Asks which known person with another birth is meant. Resolves to undefined when the user goes
- * back.
- */
+/** Asks which known person with another birth is meant. Resolves to undefined on going back. */
 export type AskWhichNamesake = (
   known: readonly BirthRecord[],
 ) => Promise<BirthRecord | 'new person' | undefined>;
 
-/**
- * The owner of a birth chart: a person who is typed in or, in `selectMode`, picked from the
- * library.
- */
+/** The owner of a birth chart: a person typed in or, in `selectMode`, picked from the library. */
 export class ChartOwnerSection {
   selectMode = false;
   private picked?: BirthRecord;
@@ -221,10 +215,7 @@ export class ChartOwnerSection {
     );
   }
 
-  /**
-   * Returns the owner, or shows what is missing. Saves a typed-in person to the library if
-   * requested.
-   */
+  /** Returns the owner or shows what is missing. Adds typed-in people to the library on request. */
   async confirmOwner(
     askWhichNamesake: AskWhichNamesake = async () => 'new person',
   ): Promise<ChartOwner | undefined> {

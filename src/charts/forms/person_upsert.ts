@@ -48,10 +48,7 @@ export class PersonUpsert {
     );
   }
 
-  /**
-   * Adds the person, or corrects one in the library. Errors are reported, but don't prevent the
-   * chart.
-   */
+  /** Adds or corrects a person in the library. Errors are reported, but don't prevent the chart. */
   async store(typed: TypedBirth, corrected?: BirthRecord) {
     const { name, gender, birthTime, place } = typed;
     if (corrected) this.storedId = corrected.id;

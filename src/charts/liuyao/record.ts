@@ -6,10 +6,7 @@ import { RecordParams } from '../records/record_params';
 import type { LiuyaoRequest } from './engine/cast';
 import type { LiuyaoChartData } from './engine/chart_data';
 
-/**
- * Returns the params to store: only the lines if the user set or threw them, otherwise the whole
- * chart.
- */
+/** Returns the params: only the lines if the user set or threw them, otherwise the whole chart. */
 export function liuyaoParams(chart: LiuyaoChartData): ChartParams {
   const { guestInfo, questionData, qiGuaTime, qiGuaMethod, zhuGua, dongYao } = chart;
   const cast = /指定|摇卦/.test(qiGuaMethod ?? '')

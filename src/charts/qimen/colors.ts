@@ -23,10 +23,7 @@ export const MARK_COLORS = {
   menPo: 'var(--warning)',
 };
 
-/**
- * Stars and doors have the color of their home palace's element. Those without one inherit the
- * text's.
- */
+/** Stars and doors have the color of their home's element. Without one they inherit the text's. */
 export function starColour(star: string) {
   if (star === '任禽') return VIOLET;
   return colorOfElement(ELEMENTS_OF_PALACES[HOME_STARS.indexOf(star === '芮禽' ? '天芮' : star)]);

@@ -46,10 +46,7 @@ export function qizhengAiPrompt(state: QizhengChartState, record: ChartRecord) {
   ]);
 }
 
-/**
- * Facts of the first tab that the prompt includes. The others are in the record or have their own
- * line.
- */
+/** Facts of the first tab for the prompt. The others are in the record or have their own line. */
 const PROMPT_FACTS = ['节气', '农历', '虚实', '童限'];
 
 const bodyLines = (moment: ChartMoment, marks?: readonly (readonly string[])[]) =>

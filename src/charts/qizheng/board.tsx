@@ -35,10 +35,7 @@ export const QizhengBoard = observer(function QizhengBoard({
   );
 });
 
-/**
- * A wheel with its gestures, which zoom it, turn its palace names and its 角距线, and select an
- * age.
- */
+/** A wheel with gestures that zoom it, turn its palace names and 角距线, and select an age. */
 const Board = observer(function Board({
   state,
   sky,

@@ -101,10 +101,7 @@ export function chooseCoordinateSystem(
   };
 }
 
-/**
- * Changes 量天尺, 分宫 or 宿星定位 of 自定义盘. If the three match a named system, that one is
- * selected.
- */
+/** Changes 量天尺, 分宫 or 宿星定位 of 自定义盘. Selects a named system if the three match it. */
 export function chooseCustomPart(
   change: Partial<Parts>,
   settings: QizhengSettings,
@@ -149,10 +146,7 @@ export interface MansionDegree {
 /** Tolerance for sums of widths just short of a border. */
 const ROUNDING = 1e-6;
 
-/**
- * Returns the place of an anchor. A gap left by widths that are too small counts as the start of
- * 壁.
- */
+/** Returns an anchor's place. A gap left by widths that are too small counts as the start of 壁. */
 export function anchorPlace(anchor: Anchor, settings: QizhengSettings): MansionDegree {
   const { customPalaceWidths, customMansionWidths: widths } = settings;
   const [equinox, startOfBi] = customPalaceWidths.slice(12);

@@ -147,10 +147,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   { title: '天盘神煞选择', switches: 'heavenPlateShensha', shown: isRenDun },
 ];
 
-/**
- * Returns the offered names. They include the current value, even if only another row can select
- * it.
- */
+/** Returns the names, including the current value even if only another row can select it. */
 export function offeredNamesOf(
   { field, names = SETTINGS[field].names }: SettingRow,
   settings: QizhengSettings,

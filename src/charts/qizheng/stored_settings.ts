@@ -93,10 +93,7 @@ function readSetting(store: SettingsStore, field: SettingField): unknown {
     : list?.map(parseDegrees);
 }
 
-/**
- * An old default of the offsets, which means none. A 3 typed today is stored without the decimal
- * point.
- */
+/** An old default of the offsets, which means none. A 3 typed today is stored without decimals. */
 const LEGACY_OFFSETS = ['0.0', '0.0', '0.0', '3.0', ...new Array<string>(8).fill('0.0')].join();
 
 /** Returns 0 for an invalid number, so that the others of its list stay. */

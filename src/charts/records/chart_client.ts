@@ -100,10 +100,7 @@ const isBirthCorrectedOnOtherDevice = ({ person }: ChartRecord, client: BirthRec
   person.id !== client.id &&
   !isSameBirthAndGender(person, client);
 
-/**
- * Whether a copy of a saved chart has newer data of its client, who isn't in the library of this
- * device.
- */
+/** Whether a copy of a saved chart has newer data of its client, who isn't in this library. */
 export const hasNewerClient = (copy: ChartRecord, saved: ChartRecord) =>
   (copy.person?.earlier?.length ?? 0) > (saved.person?.earlier?.length ?? 0) && !clientOf(saved);
 

@@ -279,10 +279,7 @@ const withNote = (record: ChartRecord, notes?: string) =>
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
-/**
- * Preserves the stored notes and the time of the first save if a chart is saved again without
- * notes.
- */
+/** Keeps the stored notes and the first save's time if a chart is saved again without notes. */
 function withStoredNotes(record: ChartRecord, stored: ChartRecord): ChartRecord {
   if (record.notes !== undefined || stored.notes === undefined) return record;
   return record.copyWith({ notes: stored.notes, savedTime: stored.savedTime });

@@ -97,10 +97,7 @@ export function recordToSave(
   return withUniqueId(record, all, toKeep.length > 0);
 }
 
-/**
- * Returns a chart in place of a saved one, from which missing data is taken, such as a place of
- * birth.
- */
+/** Returns the chart with data that it lacks, such as a place of birth, from the saved one. */
 export function withMissingDataFrom(saved: ChartRecord, record: ChartRecord): ChartRecord {
   const params = Object.entries(record.paiPanParams).map(([key, value]) => [
     key,

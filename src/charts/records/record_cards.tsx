@@ -160,10 +160,7 @@ interface RecordCardProps extends RecordCardContent {
   onClick?: () => void;
 }
 
-/**
- * Shows what the chart is about, its method and moment, and what distinguishes it from similar
- * ones.
- */
+/** Shows the chart's subject, method and moment, and what distinguishes it from similar ones. */
 function RecordCard(props: RecordCardProps) {
   const { kind, label, title, facts, moment, savedTime, time, corner, pressed, onClick } = props;
   const id = useId();

@@ -20,10 +20,7 @@ const MOUNTAIN_COLORS = [
   '#ffe082',
 ];
 
-/**
- * 排龙诀: the 24 mountains with south at the top, surrounded by the stars that start at the water
- * exit.
- */
+/** 排龙诀: the 24 mountains, south at the top, surrounded by the stars from the water exit on. */
 export function DragonVerseSheet({ waterExit }: { waterExit: string }) {
   const [ring] = useState(() => computeDragonVerse(waterExit));
   const { innerCircle, groupedMountains, outerStars, shuiKouIndex } = ring;

@@ -8,10 +8,7 @@ import type { ZiweiBoardState, ZiweiChartState } from './chart_state';
 import styles from './chart_view.module.css';
 import type { Period } from './period_lists';
 
-/**
- * The board with the lists of periods, which are below it on a phone and beside it in a wide
- * window.
- */
+/** The board with the lists of periods: below it on a phone, beside it in a wide window. */
 export const ZiweiChartView = observer(function ZiweiChartView(
   props: ChartViewProps<ZiweiChartState>,
 ) {

@@ -10,10 +10,7 @@ import type { DisplaySettings } from '../chart_page/display_settings';
 import { type Mutagen, mutagenKeys, translateKey } from './engine/names';
 import styles from './mutagen_colors.module.css';
 
-/**
- * The usual color of each mutagen, and one that is easier to distinguish, which the user can
- * change.
- */
+/** The usual color of each mutagen, and one easier to distinguish, which the user can change. */
 const COLORS: Readonly<Record<Mutagen, { usual: string; key: string; distinct: string }>> = {
   siHuaLu: { usual: '#4caf50', key: 'ziwei_custom_color_weak_lu', distinct: '#008b45' },
   siHuaQuan: { usual: '#9c27b0', key: 'ziwei_custom_color_weak_quan', distinct: '#483d8b' },

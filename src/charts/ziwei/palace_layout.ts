@@ -101,10 +101,7 @@ function spiritsBesidePeriods(fontSize: number, width: number) {
 const isLesser = ({ star: { type }, period }: VisibleStar) =>
   !period && (type === 'adjective' || type === 'flower' || type === 'helper');
 
-/**
- * Contents at the bottom of a palace, between two points of its width. Stars fill the space above
- * them.
- */
+/** Contents at a palace's bottom, between two points of its width. Stars fill the space above. */
 interface FooterBlock {
   from: number;
   to: number;

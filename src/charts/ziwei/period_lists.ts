@@ -49,10 +49,7 @@ export interface DayPeriod extends Period {
 
 const LAST_AGE = 120;
 
-/**
- * Returns palace and pillar of 童限 at a nominal age: each year of childhood has a palace of its
- * own.
- */
+/** Returns palace and pillar of 童限 at a nominal age: each childhood year has its own palace. */
 export function childhoodPeriod(chart: Astrolabe, age = 1) {
   return periodOfPalace(chart, palaceOf(chart, CHILDHOOD_PALACES[age - 1]).index);
 }

@@ -15,10 +15,7 @@ const NAMES =
   '学习 命理 卦例 命例 知识问答 感情 分析 求财 疾病 出行 寻物 事业 奇门遁甲 六爻 梅花易数 紫微斗数 大六壬 八字 太乙神数 ' +
   '小六壬 小成图 五星占 灵棋占 演禽 大衍筮法 七政四余 相术 金钱课 抽签 其他';
 
-/**
- * The categories of the built-in back end. Posts refer to them by number, so add new ones at the
- * end.
- */
+/** Posts refer to these categories by number, so add new ones at the end. */
 export const builtInBackendCategories = NAMES.split(' ').map((name, index) => ({
   id: index + 1,
   name,

@@ -72,10 +72,7 @@ export const FollowService = {
   },
 };
 
-/**
- * Reads the followed user from a list entry or from an object in it. `id` may be the id of the
- * entry.
- */
+/** Reads the followed user from a list entry or an object in it. `id` may be that of the entry. */
 function followedUser(entry: JsonObject): AuthorRef {
   const user = isObject(entry.followed) ? entry.followed : entry;
   const author = parseAuthor(user);

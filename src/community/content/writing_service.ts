@@ -39,10 +39,7 @@ export class WritingService {
   /** Makes long-running work on the device abortable. */
   abortable = <T>(work: Promise<T>) => abortable(work, this.signal());
 
-  /**
-   * Retryable, since servers recognize a draft or post by its id and revision, and delete unused
-   * files.
-   */
+  /** Retryable: servers recognize drafts and posts by id and revision, and delete unused files. */
   private sendRequest: typeof sendContentRequest = (action, request, messages) =>
     sendContentRequest(action, { retryable: true, ...request, signal: this.signal() }, messages);
 

@@ -81,10 +81,7 @@ const CardFooter = observer(function CardFooter({ post }: { post: PostRecord }) 
   );
 });
 
-/**
- * Always the same for a title. Texts are truncated at different lengths, so that cards differ in
- * height.
- */
+/** Always the same for a title. Texts are cut at different lengths, so cards differ in height. */
 const colorVariantOf = (title: string) => hashOf(title) % COLOR_VARIANTS;
 const hashOf = (text: string) =>
   [...text].reduce((sum, character) => (sum * 31 + character.codePointAt(0)!) % 9973, 7);

@@ -5,10 +5,7 @@ import { openSheet } from '../../app/shell/open';
 import { SortableList } from '../../app/ui/sortable_list';
 import type { DiscoverTab } from './discover_state';
 
-/**
- * Lets the user reorder the tabs after the first one. Resolves to all tabs, or undefined if they
- * cancel.
- */
+/** Lets the user reorder all tabs but the first. Resolves to all, or to undefined on cancel. */
 export const pickTabOrder = (tabs: DiscoverTab[]) =>
   openSheet<DiscoverTab[]>(<TabOrder tabs={tabs} />, { label: '调整标签顺序' });
 

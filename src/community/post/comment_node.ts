@@ -50,10 +50,7 @@ export class CommentNode {
     observe(this, NOT_OBSERVED);
   }
 
-  /**
-   * Replaces the previously known replies with the loaded ones. A reply written in the meantime
-   * stays.
-   */
+  /** Replaces known replies with the loaded ones. A reply written in the meantime stays. */
   mergeReplies(
     records: readonly CommentRecord[],
     known: readonly CommentNode[],

@@ -150,10 +150,7 @@ const AuthorHead = observer(function AuthorHead({ state }: { state: PostDetailPa
   );
 });
 
-/**
- * Omits a leading image, which is shown above the title already, unless it couldn't be loaded
- * there.
- */
+/** Omits a leading image, already shown above the title, unless it couldn't be loaded there. */
 function PostBody({ document, isCoverBroken }: { document: PostDocument; isCoverBroken: boolean }) {
   const [first, ...rest] = document.blocks;
   const isAbove = !isCoverBroken && first?.kind === 'image';

@@ -65,10 +65,7 @@ export class PostEditorPageState {
     return !!this.abortController;
   }
 
-  /**
-   * Aborts the current operation. The document stays as it is, and the next attempt continues from
-   * here.
-   */
+  /** Aborts the operation. The document is unchanged, and the next attempt continues from here. */
   cancel() {
     this.abortController?.abort();
   }

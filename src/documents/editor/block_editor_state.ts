@@ -61,10 +61,7 @@ export class BlockEditorState {
   current: EditorState;
   /** Set on first focus. The toolbar then stays visible. */
   toolbarVisible = false;
-  /**
-   * Positions of blocks that are still being picked or loaded, mapped through every change of the
-   * text.
-   */
+  /** Positions of blocks still being picked or loaded, mapped through every change of the text. */
   private pendingInsertions: readonly { position: number }[] = [];
   /** Blocks that aren't text, by the element that each is rendered into. */
   readonly atomicBlocks = observable.map<HTMLElement, RenderedAtomicBlock>({}, { deep: false });

@@ -134,10 +134,7 @@ export const selectNextAtomicBlock: Command = (state, dispatch, view) =>
   Boolean(state.doc.maybeChild(selectedBlock(state).index + 1)?.isAtom) &&
   selectNodeForward(state, dispatch, view);
 
-/**
- * Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if there is
- * one.
- */
+/** Removes the selected blocks. The caret moves to the next (1) or previous (-1) block, if any. */
 export const removeSelectedBlocks =
   (direction: 1 | -1 = 1): Command =>
   (state, dispatch) => {

@@ -60,10 +60,7 @@ export const formatPrice = (price: number) => (price <= 0 ? '免费' : `¥${Math
 
 const TAGS = ['六爻', '八字', '面相', '梅花', '奇门', '紫微', '大六壬', '小六壬', '玄空', '风水'];
 
-/**
- * Returns the subject of a course, or the first two characters of its title. Replaces a missing
- * cover.
- */
+/** Returns the subject, or the first two characters of the title. Replaces a missing cover. */
 export const courseTagFromTitle = (title: string) =>
   TAGS.find((tag) => title.includes(tag)) ?? firstCharacters(title, 2);
 

@@ -34,10 +34,7 @@ export const ORIENTATIONS: readonly string[] = [
 
 export type StarName = (typeof STARS_BY_CHANGE)[number];
 
-/**
- * Indexed by the lines that differ between the trigrams of house and palace: bottom 1, middle 2,
- * top 4.
- */
+/** Indexed by the lines in which house and palace trigrams differ: bottom 1, middle 2, top 4. */
 const STARS_BY_CHANGE = ['伏位', '祸害', '绝命', '天医', '生气', '六煞', '五鬼', '延年'] as const;
 const GOOD_STARS: readonly StarName[] = ['伏位', '生气', '延年', '天医'];
 

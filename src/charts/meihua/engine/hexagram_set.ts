@@ -39,10 +39,7 @@ export type WangShuai = (typeof STRENGTHS)[number];
 /** By the steps from the month's element to the trigram's. */
 const STRENGTHS = ['旺', '相', '死', '囚', '休'] as const;
 
-/**
- * 乾, 坤 and the two hexagrams made of them have no 互卦 of their own. Theirs is derived from the
- * 变卦.
- */
+/** 乾, 坤 and the two hexagrams made of them have no 互卦 of their own, but that of the 变卦. */
 const WITHOUT_OWN_CORE = ['乾为天', '坤为地', '天地否', '地天泰'];
 
 /**

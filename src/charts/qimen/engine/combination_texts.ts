@@ -1,7 +1,4 @@
-/**
- * One row per door in a palace, one column per door at home there, both in the order
- * 休生伤杜景死惊开.
- */
+/** A row per door in a palace, a column per door at home there, both ordered 休生伤杜景死惊开. */
 export const doorPairRows = `
 求财、见贵、上任、修造都顺利|得女性相助，谋望虽迟有成|求财不得，亲友间有变动|破财，失物难寻|文书迟迟不来，反招口舌|文书官事不顺，问病须慎|损财招非，又防疾病惊恐|开店、见贵、求财大吉
 向女性求财谋事有利|远行、求财皆吉|亲友有变动，路上不顺|因暗中谋算而破财|家中女性操劳，文书事先难后吉|田宅起争讼，问病须慎|长辈因财物争讼，病可慢慢好转|见贵人，求财大发

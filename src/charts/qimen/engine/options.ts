@@ -69,10 +69,7 @@ export function definitionMethodChoices({
   return hasOwnRule ? ['默认', '自选局数'] : ['拆补法', '置闰法', '茅山法', '自选局数'];
 }
 
-/**
- * Replaces a method that doesn't apply after a change of school or plate with the first one that
- * does.
- */
+/** Replaces a method that no longer applies to the school or plate with the first one that does. */
 export function withValidDefinitionMethod(options: QimenOptions): QimenOptions {
   const choices = definitionMethodChoices(options);
   return choices.includes(options.definitionMethod)

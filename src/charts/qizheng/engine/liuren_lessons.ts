@@ -73,10 +73,7 @@ const lessonsByDay = new Map(
     .map((row) => [row.slice(0, 2), row.slice(3).split(' ')] as const),
 );
 
-/**
- * Returns the three transmissions of a day pillar and first upper branch, and their class:
- * "寅巳申伏".
- */
+/** Returns the three transmissions of a day and first upper branch, and their class: "寅巳申伏". */
 export function lookupTransmissions(dayPillar: string, firstUpper: string): string {
   const lesson = lessonsByDay.get(dayPillar)?.[branchIndex(firstUpper)];
   if (!lesson) throw new RangeError(`unknown lesson: ${dayPillar} ${firstUpper}`);

@@ -129,10 +129,7 @@ function sunDirectionByRule({ pillars, hours, terms }: MountainRequest) {
   return rise + ((hours - sunrise) / (sunset - sunrise)) * (set - rise);
 }
 
-/**
- * Sunrise is at 7:00 at 冬至 and ten minutes earlier each term until 5:00 at 夏至; sunset mirrors
- * it.
- */
+/** Sunrise: 7:00 at 冬至, ten minutes earlier each term until 5:00 at 夏至; sunset mirrors it. */
 function sunHours({ previous, next }: SolarTermInfo) {
   const sunriseAt = (term: string) =>
     5 + Math.abs(12 - SOLAR_TERMS.indexOf(term as (typeof SOLAR_TERMS)[number])) / 6;

@@ -3,10 +3,7 @@ import type { PatternFacts, PatternRequest } from './pattern_facts';
 import { branchIndex, branchLord, fixed2, LIFE_PALACES, MANSIONS, mansionLord } from './tables';
 
 const GOOD_PALACES = ['命宫', '财帛', '田宅', '官禄', '福德', '夫妻', '男女'];
-/**
- * The palaces whose lords are evaluated. Each pair, such as 财帛 and 田宅, is also evaluated
- * together.
- */
+/** Palaces whose lords are evaluated, also together in pairs such as 财帛 and 田宅. */
 const LORD_PALACES = [
   { palace: '财帛', short: '财' },
   { palace: '田宅', short: '田' },

@@ -40,10 +40,7 @@ const ALL_SHENSHA = SHENSHA_RULES.flatMap(([names, place]) =>
   names.split(' ').map((name) => ({ name, id: idOf.get(name)!, place })),
 );
 
-/**
- * Returns the shensha in the palace of each branch, 子 to 亥, in the order in which they are
- * placed.
- */
+/** Returns the shensha in each branch's palace, 子 to 亥, in the order in which they are placed. */
 export function palaceShensha(
   { yearPillar, monthPillar, hourPillar }: FourPillars,
   bodies: readonly MansionPalaceDegree[],

@@ -16,10 +16,7 @@ import {
 import type { QizhengSettings } from './settings';
 import type { MomentSky } from './sky';
 
-/**
- * The 奇门 board that 壬遁七政 shows around its wheel. Lists of twelve are indexed by branch, 子 to
- * 亥.
- */
+/** The 奇门 board around the wheel of 壬遁七政. Lists of twelve are indexed by branch, 子 to 亥. */
 export interface QimenPanel {
   /** 1 阳遁, 0 阴遁 */
   readonly dun: number;

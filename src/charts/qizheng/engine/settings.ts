@@ -20,10 +20,7 @@ type WordOf<Text extends string> = Text extends `${infer First} ${infer Rest}`
   ? First | WordOf<Rest>
   : Text;
 
-/**
- * Creates a setting with named options. The first one is the default unless `initial` names
- * another.
- */
+/** Creates a setting with named options. The first is the default unless `initial` is given. */
 function choice<Names extends string>(
   key: string,
   label: string,
@@ -194,10 +191,7 @@ export const systemAndCoordinateNames = ({ chartSystem, coordinateSystem }: Qizh
 
 export const MAX_ANGLE = 360;
 
-/**
- * Returns the settings with defaults for those that are missing or invalid, which may happen in
- * storage.
- */
+/** Returns the settings with defaults for missing or invalid ones, which storage may contain. */
 export const sanitizeSettings = (stored: Readonly<Record<string, unknown>>) =>
   Object.fromEntries(
     Object.entries(DEFAULT_QIZHENG_SETTINGS).map(([field, initial]) => {

@@ -28,10 +28,7 @@ interface TopStarRequest {
 export function computeTopStars(request: TopStarRequest): TopStarResult {
   const { settings, hours, system, bodies, secondBodies, limits } = request;
   const widths = system.palaceWidths;
-  /**
-   * `share` is the part of its palace that the limit has covered, against the direction of the
-   * degrees.
-   */
+  /** `share` is how much of its palace the limit has covered, against the degrees' direction. */
   const topStarsAt = (places: readonly MansionPalaceDegree[], share: number) =>
     BODIES.map((_, index) => index).filter((index) => {
       const width = widths[palaceIndex(places[index].palace)];

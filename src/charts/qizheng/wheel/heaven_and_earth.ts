@@ -10,10 +10,7 @@ import type { WheelContext } from './wheel_context';
 
 const MANSION_RING: NumberRange = [330, 365];
 
-/**
- * 星官: draws the asterisms in place of the heaven plate, under one ring of mansions and the
- * bodies.
- */
+/** 星官: draws asterisms in place of the heaven plate, under a ring of mansions and the bodies. */
 export function drawAsterismPlate(wheel: WheelContext) {
   const { pen, frame, colors, chart } = wheel;
   const turn = frame.heavenTurn;

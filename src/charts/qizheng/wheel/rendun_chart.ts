@@ -116,10 +116,7 @@ interface Prefix {
   color: string;
 }
 
-/**
- * Names before the shensha of a branch: a general of 六壬 and, on the heaven plate, a spirit of
- * 奇门.
- */
+/** Names before a branch's shensha: a 六壬 general and, on the heaven plate, a 奇门 spirit. */
 function prefixesOf(wheel: WheelContext, branch: number, withSpirits: boolean): Prefix[] {
   const { chart, colors } = wheel;
   const place = (branch + 15 - branchIndex(chart.life.palace)) % 12;

@@ -38,10 +38,7 @@ export function spreadLabels(angles: readonly number[], gap: number): number[] {
   return spread;
 }
 
-/**
- * Cuts the ring open after its widest gap. Labels from there up to 360 come first, with negative
- * angles.
- */
+/** Cuts the ring after its widest gap. Labels from there to 360 come first, at negative angles. */
 function cutAtWidestGap<T extends { angle: number }>(ring: readonly T[]): T[] {
   const gapBefore = (i: number) =>
     mod(ring[i].angle - ring[mod(i - 1, ring.length)].angle, 360) || 360;

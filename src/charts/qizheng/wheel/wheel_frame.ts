@@ -117,10 +117,7 @@ export class WheelFrame {
     return this.sector(this.lifeBranch + place).from + (this.isRenDun ? this.turnToMao : 0);
   }
 
-  /**
-   * Returns the angle of the limits some years after the birth. After the last limit they start
-   * over.
-   */
+  /** Returns the angle of the limits `years` after birth. After the last one they start over. */
   ageAngle(years: number): number {
     const life = sumWidths(this.limitYears, 0, 12);
     let rest = years > life ? years % life : years;

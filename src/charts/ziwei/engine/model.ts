@@ -77,10 +77,7 @@ export interface Palace {
 }
 
 export interface Astrolabe {
-  /**
-   * The options that the chart was cast with. They also apply to everything that is derived from
-   * it.
-   */
+  /** The options that the chart was cast with, which also apply to everything derived from it. */
   readonly config: ZiweiEngineConfig;
   readonly gender: string;
   /** The year in which the nominal age is 1. */

@@ -7,10 +7,7 @@ import { palaceIndexAt, pick, placeNatalStars } from './place_stars';
 export const KUI_BY_STEM = '丑子亥亥丑子丑午卯卯';
 export const YUE_BY_STEM = '未申酉酉未申未寅巳巳';
 
-/**
- * Rows of four are indexed by the triad of a branch, its index modulo 4: 申子辰, 巳酉丑, 寅午戌,
- * 亥卯未.
- */
+/** Rows of four are indexed by triad (branch modulo 4): 申子辰, 巳酉丑, 寅午戌, 亥卯未. */
 const HUO_BY_TRIAD = '寅卯丑酉';
 const LING_BY_TRIAD = '戌戌卯戌';
 
