@@ -72,8 +72,11 @@ export async function purgeComments(
  */
 export async function deleteUser(database: Database, id: number) {
   await database.transaction().execute(async (trx) => {
-    const rows = trx.insertInto('leaving_users').values({ user_id: id });
-    await rows.onConflict((conflict) => conflict.doNothing()).execute();
+    await trx
+      .insertInto('leaving_users')
+      .values({ user_id: id })
+      .onConflict((conflict) => conflict.doNothing())
+      .execute();
     await trx
       .updateTable('users')
       .set({ phone: null, wechat: null, password: null })
@@ -86,9 +89,13 @@ export async function deleteUser(database: Database, id: number) {
 
 /** Whether a user no longer exists. Some of their data may remain for a while. */
 export async function isUserDeleted(database: Database, id: number): Promise<boolean> {
-  const users = database.selectFrom('users').where('id', '=', id).select('id');
-  const leaving = database.selectFrom('leaving_users').select('user_id');
-  return !(await users.where('id', 'not in', leaving).executeTakeFirst());
+  const user = await database
+    .selectFrom('users')
+    .where('id', '=', id)
+    .where('id', 'not in', database.selectFrom('leaving_users').select('user_id'))
+    .select('id')
+    .executeTakeFirst();
+  return !user;
 }
 
 /** Resumes interrupted deletions of users. */
@@ -99,11 +106,7 @@ export async function resumeUserDeletions(database: Database) {
 
 async function deleteUserData(database: Database, id: number) {
   try {
-    const posts = database.selectFrom('posts').where('author_id', '=', id).select('id').limit(1);
-    for (let post = await posts.executeTakeFirst(); post; post = await posts.executeTakeFirst()) {
-      await deletePostInteractions(database, post.id);
-      await database.deleteFrom('posts').where('id', '=', post.id).execute();
-    }
+    await deletePostsOf(database, id);
     for (const { table, column, key } of USER_REFERENCES) {
       await deleteInBatches(database, table, key, sql`${sql.ref(column)} = ${id}`);
     }
@@ -114,19 +117,43 @@ async function deleteUserData(database: Database, id: number) {
       .where('user_id', '=', id)
       .select('id')
       .execute();
-    // Each can be large.
+    // One by one, since each can be large.
     for (const draft of drafts) {
       await deleteInBatches(database, 'drafts', 'id', sql`id = ${draft.id}`);
     }
-    const files = database.selectFrom('files').where('user_id', '=', id).select('path').limit(1);
-    for (let file = await files.executeTakeFirst(); file; file = await files.executeTakeFirst()) {
-      await deleteFiles(database, [file.path]);
-    }
+    await deleteFilesOf(database, id);
     if (database.kind === 'sqlite') await purgeSearchIndex(database);
     await database.deleteFrom('users').where('id', '=', id).execute();
     await database.purgeDeleted();
   } catch (error) {
     log(`Could not delete all data of an account; will retry: ${describeError(error)}`);
+  }
+}
+
+async function deletePostsOf(database: Database, userId: number) {
+  while (true) {
+    const post = await database
+      .selectFrom('posts')
+      .where('author_id', '=', userId)
+      .select('id')
+      .limit(1)
+      .executeTakeFirst();
+    if (!post) return;
+    await deletePostInteractions(database, post.id);
+    await database.deleteFrom('posts').where('id', '=', post.id).execute();
+  }
+}
+
+async function deleteFilesOf(database: Database, userId: number) {
+  while (true) {
+    const file = await database
+      .selectFrom('files')
+      .where('user_id', '=', userId)
+      .select('path')
+      .limit(1)
+      .executeTakeFirst();
+    if (!file) return;
+    await deleteFiles(database, [file.path]);
   }
 }
 

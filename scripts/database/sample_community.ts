@@ -160,13 +160,13 @@ async function addComments(
       };
     },
     async (rows) => {
-      const comments = database
+      const comments = await database
         .insertInto('comments')
         .values(rows)
-        .returning(['id', 'post_id', 'parent_id']);
-      const results = await comments.execute();
-      roots.push(...results.filter(({ parent_id }) => parent_id === null).slice(0, 100));
-      return results;
+        .returning(['id', 'post_id', 'parent_id'])
+        .execute();
+      roots.push(...comments.filter(({ parent_id }) => parent_id === null).slice(0, 100));
+      return comments;
     },
   );
 }

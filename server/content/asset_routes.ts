@@ -10,13 +10,14 @@ export function assetRoutes(database: Database) {
   routes.get('/content/content/post/:id/assets/:name', async (c) => {
     const { id, name } = c.req.param();
     const path = assetPath(id, name);
-    const file = database
+    const file = await database
       .selectFrom('files')
       .where('path', '=', path)
-      .where('upload_key', 'is', null);
-    const found = await file.select(['type', 'size']).executeTakeFirst();
-    if (!found) return c.json({ code: 404, message: '文件不存在' }, 404);
-    const { type, size } = found;
+      .where('upload_key', 'is', null)
+      .select(['type', 'size'])
+      .executeTakeFirst();
+    if (!file) return c.json({ code: 404, message: '文件不存在' }, 404);
+    const { type, size } = file;
     const headers = {
       'Content-Type': type,
       'Cache-Control': 'private, max-age=31536000, immutable',

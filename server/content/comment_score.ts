@@ -13,13 +13,18 @@ export const adjustScore = (database: Pick<Database, 'updateTable'>, id: number,
 
 /** Withdraws a user's likes and replies from the comments of others, in batches. */
 export async function deleteLikesAndReplies(database: Database, userId: number) {
-  const replies = database
+  const replyBatch = database
     .selectFrom('comments')
     .where('user_id', '=', userId)
-    .where('deleted_at', 'is', null);
-  const replyBatch = replies.where('parent_id', 'is not', null).select('id').limit(BATCH_SIZE);
-  const likes = database.selectFrom('comment_likes').where('user_id', '=', userId);
-  const likeBatch = likes.select('comment_id').limit(BATCH_SIZE);
+    .where('deleted_at', 'is', null)
+    .where('parent_id', 'is not', null)
+    .select('id')
+    .limit(BATCH_SIZE);
+  const likeBatch = database
+    .selectFrom('comment_likes')
+    .where('user_id', '=', userId)
+    .select('comment_id')
+    .limit(BATCH_SIZE);
   const withdrawBatch = () =>
     database.transaction().execute(async (trx) => {
       const replied = await trx

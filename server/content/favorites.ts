@@ -39,11 +39,12 @@ export function favoriteRoutes({ database, auth }: Services) {
   routes.delete('/posts/:id/favorite', async (c) => {
     const { user } = await auth.requireSession(c);
     const folder = c.req.query('folder_id');
-    const favorites = database
+    await database
       .deleteFrom('favorites')
       .where('post_id', '=', c.req.param('id'))
-      .where('user_id', '=', user.id);
-    await (folder ? favorites.where('folder_id', '=', parseId(folder)) : favorites).execute();
+      .where('user_id', '=', user.id)
+      .$if(!!folder, (favorites) => favorites.where('folder_id', '=', parseId(folder)))
+      .execute();
     return c.json({});
   });
 

@@ -52,8 +52,14 @@ export async function updateFileReferences(
   urls: readonly string[],
 ) {
   const paths = [...new Set(urls.map(pathOfUrl).filter(Boolean))];
-  const files = trx.selectFrom('files').where('upload_key', 'is', null).select(['path', 'user_id']);
-  const found = paths.length ? await files.where('path', 'in', paths).execute() : [];
+  const found = paths.length
+    ? await trx
+        .selectFrom('files')
+        .where('path', 'in', paths)
+        .where('upload_key', 'is', null)
+        .select(['path', 'user_id'])
+        .execute()
+    : [];
   const missing = paths.filter((path) => !found.some((file) => file.path === path));
   if (missing.length) throw new MissingFilesError(missing.map(fileUrl));
 

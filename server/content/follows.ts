@@ -38,10 +38,12 @@ export function followRoutes({ database, auth }: Services) {
   });
 
   async function countFollows(column: 'follower_id' | 'followed_id', userId: number) {
-    const rows = database.selectFrom('follows').where(column, '=', userId);
-    return (
-      await rows.select(({ fn }) => fn.countAll<number>().as('rows')).executeTakeFirstOrThrow()
-    ).rows;
+    const { count } = await database
+      .selectFrom('follows')
+      .where(column, '=', userId)
+      .select(({ fn }) => fn.countAll<number>().as('count'))
+      .executeTakeFirstOrThrow();
+    return count;
   }
 
   routes.get('/follow/check/:uid', async (c) => {
@@ -72,8 +74,11 @@ export function followRoutes({ database, auth }: Services) {
 
   routes.delete('/follow/:uid', async (c) => {
     const { id } = await requireActor(auth, c, 'followerId');
-    const follows = database.deleteFrom('follows').where('follower_id', '=', id);
-    await follows.where('followed_id', '=', parseId(c.req.param('uid'))).execute();
+    await database
+      .deleteFrom('follows')
+      .where('follower_id', '=', id)
+      .where('followed_id', '=', parseId(c.req.param('uid')))
+      .execute();
     return communityResponse(c, true);
   });
 
@@ -81,9 +86,11 @@ export function followRoutes({ database, auth }: Services) {
 }
 
 export async function isFollowing(database: Database, follower: number, followed: number) {
-  const row = database
+  const follow = await database
     .selectFrom('follows')
     .where('follower_id', '=', follower)
-    .where('followed_id', '=', followed);
-  return !!(await row.select('followed_id').executeTakeFirst());
+    .where('followed_id', '=', followed)
+    .select('followed_id')
+    .executeTakeFirst();
+  return !!follow;
 }

@@ -56,10 +56,11 @@ export function notificationRoutes({ database, auth }: Services) {
 
   routes.put('/notifications/:nid/read', async (c) => {
     const { id } = await requireActor(auth, c, 'userId');
-    const own = database.updateTable('notifications').where('user_id', '=', id);
-    const { numUpdatedRows } = await own
-      .where('id', '=', parseId(c.req.param('nid')))
+    const { numUpdatedRows } = await database
+      .updateTable('notifications')
       .set({ read_at: now() })
+      .where('id', '=', parseId(c.req.param('nid')))
+      .where('user_id', '=', id)
       .executeTakeFirst();
     return communityResponse(c, numUpdatedRows > 0);
   });
@@ -92,10 +93,9 @@ export function notificationRoutes({ database, auth }: Services) {
     const type = c.req.param('type') as 'like' | 'favorite';
     const postId = c.req.query('postId') ?? '';
     const { author_id } = await requirePublishedPost(database, postId);
-    const interactions = database
+    const interaction = await database
       .selectFrom(type === 'like' ? 'post_likes' : 'favorites')
-      .where('post_id', '=', postId);
-    const interaction = await interactions
+      .where('post_id', '=', postId)
       .where('user_id', '=', sender.id)
       .select('post_id')
       .executeTakeFirst();

@@ -22,8 +22,11 @@ export async function reindexRenamedAuthors(database: Database, signal: AbortSig
       // Constant renaming takes at most a fifth of the processor.
       await pause(4 * (performance.now() - start));
     }
-    const done = database.deleteFrom('renamed_users').where('user_id', '=', user_id);
-    await done.where('renamed_at', '=', renamed_at).execute();
+    await database
+      .deleteFrom('renamed_users')
+      .where('user_id', '=', user_id)
+      .where('renamed_at', '=', renamed_at)
+      .execute();
   }
 }
 

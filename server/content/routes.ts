@@ -91,11 +91,13 @@ export function contentFileRoutes({ database, auth }: Services) {
   routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
     const { user } = await auth.requireSession(c);
     const { id, type } = c.req.param();
-    const own = database
+    const draft = await database
       .selectFrom('drafts')
+      .where('id', '=', id)
       .where('user_id', '=', user.id)
-      .where('type', 'in', typesOf(type));
-    const draft = await own.where('id', '=', id).select(contentBytes(database)).executeTakeFirst();
+      .where('type', 'in', typesOf(type))
+      .select(contentBytes(database))
+      .executeTakeFirst();
     if (!draft) throw new ApiError(404, '草稿不存在或已被删除');
     return send(c, draft.bytes);
   });

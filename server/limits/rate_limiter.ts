@@ -90,12 +90,13 @@ export class RateLimiter {
   }
 
   async remaining(action: LimitedAction, subject: RateLimitSubject): Promise<number> {
-    const counted = this.database.selectFrom('counts').where('key', '=', keyOf(action, subject));
-    const found = await counted
+    const counted = await this.database
+      .selectFrom('counts')
+      .where('key', '=', keyOf(action, subject))
       .where(({ not }) => not(this.isExpired(action)))
       .select('count')
       .executeTakeFirst();
-    return RATE_LIMITS[action].max - (found?.count ?? 0);
+    return RATE_LIMITS[action].max - (counted?.count ?? 0);
   }
 
   /** Subtracts an action that had no effect. The count may have restarted since. */
@@ -110,10 +111,11 @@ export class RateLimiter {
   /** Copies the counts of one user to another, except where those of the other are higher. */
   async copyCounts(from: RateLimitSubject['user'], to: RateLimitSubject['user']) {
     for (const action of PER_USER_ACTIONS) {
-      const counted = this.database
+      const row = await this.database
         .selectFrom('counts')
-        .where('key', '=', keyOf(action, { user: from }));
-      const row = await counted.select(['count', 'until']).executeTakeFirst();
+        .where('key', '=', keyOf(action, { user: from }))
+        .select(['count', 'until'])
+        .executeTakeFirst();
       if (!row) continue;
       await this.database
         .insertInto('counts')
