@@ -68,8 +68,10 @@ export async function startServer(
  * would take long.
  */
 function isMalformedUrl(url: string) {
+  if (url.length <= 2000) return false;
   try {
-    return url.length > 2000 && !decodeURIComponent(url);
+    decodeURIComponent(url);
+    return false;
   } catch {
     return true;
   }

@@ -34,13 +34,11 @@ export function installPageDriver() {
     new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
   async function waitFor<T>(find: () => T | undefined | false, message: string): Promise<T> {
-    for (
-      const start = performance.now();
-      performance.now() - start < TIMEOUT_MS;
-      await nextPaint()
-    ) {
+    const start = performance.now();
+    while (performance.now() - start < TIMEOUT_MS) {
       const found = find();
       if (found) return found;
+      await nextPaint();
     }
     throw new Error(`${message}; found: ${buttons().map(nameOf).join(', ').slice(0, 500)}`);
   }

@@ -45,8 +45,10 @@ async function runInBatches(
   statement: RawBuilder<unknown>,
   signal?: AbortSignal,
 ) {
-  for (let done = BATCH_SIZE; done >= BATCH_SIZE && !signal?.aborted; await pause(1)) {
+  let changedRows = BATCH_SIZE;
+  while (changedRows >= BATCH_SIZE && !signal?.aborted) {
     const { numAffectedRows } = await statement.execute(database);
-    done = Number(numAffectedRows);
+    changedRows = Number(numAffectedRows);
+    await pause(1);
   }
 }

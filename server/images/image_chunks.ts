@@ -61,12 +61,10 @@ function* jpegChunks(jpeg: Buffer) {
 
 /** Yields only chunks before the pixels: the library reads no others. */
 function* pngChunks(png: Buffer) {
-  for (
-    let offset = 8;
-    offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT';
-    offset = chunkEnd(png, offset)
-  ) {
+  let offset = 8;
+  while (offset + 8 <= png.length && chunkType(png, offset) !== 'IDAT') {
     yield offset;
+    offset = chunkEnd(png, offset);
   }
 }
 

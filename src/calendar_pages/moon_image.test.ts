@@ -4,12 +4,13 @@ import { shadowPath } from './moon_image';
 /** Returns where the shadow begins and ends on the equator of the disc, whose radius is 100. */
 function shadowOnEquator(phase: number) {
   const arcs = [...shadowPath(phase).matchAll(/A([\d.]+) 100 0 0 ([01])/g)];
-  const [[outer, edge], [isOuterRight, isEdgeLeft]] = [1, 2].map((group) =>
-    arcs.map((arc) => Number(arc[group])),
-  );
-  return [isOuterRight ? outer : -outer, isEdgeLeft ? -edge : edge]
-    .sort((a, b) => a - b)
-    .map((x) => x + 0);
+  const [outer, edge] = arcs.map(([, radius, isClockwise]) => ({
+    radius: Number(radius),
+    isClockwise: isClockwise === '1',
+  }));
+  const outerX = outer.isClockwise ? outer.radius : -outer.radius;
+  const edgeX = edge.isClockwise ? -edge.radius : edge.radius;
+  return [outerX, edgeX].sort((a, b) => a - b).map((x) => x + 0); // without -0
 }
 
 test.each([

@@ -43,7 +43,8 @@ export function findSolarTimesForPillars(pillars: FourPillars, rule?: PillarRule
  */
 const monthStarts = memoize((key) => {
   const starts: LocalDateTime[] = [];
-  for (let year = Ganzhi.of(Math.floor(key / 12) - 57).index + 1; year <= MAX_YEAR; year += 60) {
+  const firstYear = Ganzhi.of(Math.floor(key / 12) - 57).index + 1;
+  for (let year = firstYear; year <= MAX_YEAR; year += 60) {
     const start = SolarTerm.named(year, '立春').step(2 * (key % 12));
     if (start.year <= MAX_YEAR) starts.push(start.time);
   }

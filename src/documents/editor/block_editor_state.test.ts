@@ -229,7 +229,10 @@ test('reverts about a sentence at a time, however fast the user types', () => {
   editor.run(splitBlock);
   for (const character of '戊己') editor.run(type(character));
   const texts = [shown(editor)];
-  for (; editor.canUndo; texts.push(shown(editor))) editor.undo();
+  while (editor.canUndo) {
+    editor.undo();
+    texts.push(shown(editor));
+  }
   expect(texts).toEqual(['甲乙。丙丁|戊己', '甲乙。丙丁', '甲乙。', '']);
 });
 
