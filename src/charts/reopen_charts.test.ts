@@ -4,7 +4,7 @@ import { LocalDateTime } from '../calendar_core/core/local_date_time';
 import type { BazhaiInput } from './bazhai/chart_state';
 import { bazhaiMethod } from './bazhai/method';
 import { baziMethod } from './bazi/method';
-import type { ChartMethod, RecordDraft } from './chart_page/chart_method';
+import type { ChartMethod } from './chart_page/chart_method';
 import { DisplaySettings } from './chart_page/display_settings';
 import type { DaliurenRequest } from './daliuren/engine/request';
 import { daliurenMethod } from './daliuren/method';
@@ -106,7 +106,7 @@ test.each<[ChartMethod, object, string]>([
   'reopens a saved chart of $title with all that was entered, and sums it up on its card',
   (method, input, summary) => {
     const settings = new DisplaySettings(method.settings ?? [], false);
-    const draft = method.toRecord(input, method.createState(input, settings)) as RecordDraft;
+    const draft = method.toRecord(input, method.createState(input, settings));
     const record = new ChartRecord({
       shuShuType: method.kind,
       qiGuaTime: draft.time,

@@ -65,7 +65,6 @@ test.each([
     const method = await methodOf(shuShuType).code.get();
     const settings = new DisplaySettings(method.settings ?? [], false);
     const draft = method.toRecord(input, method.createState(input, settings));
-    if (typeof draft === 'string') throw new Error(draft);
     const { owner, matter: asked, time: qiGuaTime, params: paiPanParams } = draft;
     const fields = { guaZhu: owner ?? undefined, qiGuaShiXiang: asked ?? undefined };
     const record = new ChartRecord({ shuShuType, qiGuaTime, paiPanParams, ...fields });
