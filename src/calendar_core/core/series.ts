@@ -3,13 +3,13 @@ import { moon } from '../data/moon.generated';
 
 export const ARCSECONDS_PER_RADIAN = 206264.80624709636;
 
+/** As a number of terms: sums a whole series instead of its largest terms. */
+export const ALL_TERMS = -1;
+
 /** Terms by coordinate and power of time, flattened into one array. */
 export type SeriesTable = readonly (readonly Float64Array[])[];
 
-/**
- * Returns how many values of block `index` a sum of `terms` terms of the first block uses; all if
- * negative.
- */
+/** Returns how many values of block `index` a sum of `terms` terms of the first block uses. */
 function valuesUsed(
   blocks: readonly Float64Array[],
   index: number,
@@ -17,14 +17,18 @@ function valuesUsed(
   width: number,
 ): number {
   const size = blocks[index].length;
-  if (terms < 0) return size;
+  if (terms === ALL_TERMS) return size;
   const share =
     Math.floor((width * terms * size) / blocks[0].length + 0.5) + (index > 0 ? width : 0);
   return Math.min(share, size);
 }
 
 /** Evaluates Σ time^j · Σ A·cos(B + C·time), the form of the series of Earth and planets. */
-export function planetSum(blocks: readonly Float64Array[], time: number, terms = -1): number {
+export function planetSum(
+  blocks: readonly Float64Array[],
+  time: number,
+  terms = ALL_TERMS,
+): number {
   let sum = 0;
   for (let power = blocks.length - 1; power >= 0; power--) {
     const block = blocks[power];

@@ -1,6 +1,6 @@
 import { memoize } from './memoize';
 import { evaluatePolynomial } from './numbers';
-import { ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
+import { ALL_TERMS, ARCSECONDS_PER_RADIAN, earthSeries, moonSeries, nutationShort } from './series';
 
 // Times of solar terms and new moons. Moments are Julian days at UTC+8, `t` is in Julian centuries
 // of dynamical time since J2000.0, angles are in radians. Longitudes and elongations aren't
@@ -11,8 +11,15 @@ const TURN = 2 * Math.PI;
 const TERM_ANGLE = Math.PI / 12;
 const CENTURY_DAYS = 36525;
 const CHINA_OFFSET_DAYS = 1 / 3;
+
+// Mean values at J2000.0, and their growth per century.
+const MEAN_EARTH_LONGITUDE = 1.75347;
 const MEAN_SUN_RATE = 628.3319653318;
+const MEAN_ELONGATION = -1.08472;
 const MEAN_ELONGATION_RATE = 7771.37714500204;
+
+/** How far the moon moves while its light travels to the earth. */
+const MOON_ABERRATION = 0.0000034;
 
 /**
  * Start year, then coefficients of a polynomial whose variable runs from 0 to 10 until the year of
@@ -88,12 +95,14 @@ function sunLongitude(terms: number, t: number) {
   return earthSeries(0, terms, t / 10) + aberration(t) + Math.PI;
 }
 
+/** Returns how fast the longitude of the sun grows, in radians per century. */
 function sunRate(t: number) {
   const a = 628.307585 * t;
   const yearly = 21 * Math.sin(1.527 + a) + 0.44 * Math.sin(1.48 + 2 * a);
   return 628.332 + yearly + 0.129 * Math.sin(5.82 + a) * t + 0.00055 * Math.sin(4.21 + a) * t * t;
 }
 
+/** Returns how fast the longitude of the moon grows, in radians per century. */
 function moonRate(t: number) {
   return (
     8399.71 -
@@ -107,18 +116,18 @@ function moonRate(t: number) {
   );
 }
 
-/** Nutation is omitted, since it moves both alike. */
+/** Returns how far the moon is ahead of the sun. Nutation is omitted, since it moves both alike. */
 function elongation(moonTerms: number, sunTerms: number, t: number) {
-  return moonSeries(0, moonTerms, t) - 0.0000034 - sunLongitude(sunTerms, t);
+  return moonSeries(0, moonTerms, t) - MOON_ABERRATION - sunLongitude(sunTerms, t);
 }
 
 /** Returns the moment when the sun's apparent longitude reaches an angle. */
 function solarLongitudeTime(longitude: number) {
   const missing = (terms: number, t: number) =>
     longitude - sunLongitude(terms, t) - nutationShort(t).longitude;
-  let t = (longitude - 1.75347 - Math.PI) / MEAN_SUN_RATE;
+  let t = (longitude - MEAN_EARTH_LONGITUDE - Math.PI) / MEAN_SUN_RATE;
   t += missing(10, t) / sunRate(t);
-  t += missing(-1, t) / sunRate(t);
+  t += missing(ALL_TERMS, t) / sunRate(t);
   return clockMoment(t);
 }
 
@@ -127,11 +136,11 @@ function solarLongitudeTime(longitude: number) {
  * each month adds 2π.
  */
 function moonPhaseTime(angle: number) {
-  let t = (angle + 1.08472) / MEAN_ELONGATION_RATE;
+  let t = (angle - MEAN_ELONGATION) / MEAN_ELONGATION_RATE;
   t += (angle - elongation(3, 3, t)) / MEAN_ELONGATION_RATE;
   const rate = moonRate(t) - sunRate(t);
   t += (angle - elongation(20, 10, t)) / rate;
-  t += (angle - elongation(-1, 60, t)) / rate;
+  t += (angle - elongation(ALL_TERMS, 60, t)) / rate;
   return clockMoment(t);
 }
 

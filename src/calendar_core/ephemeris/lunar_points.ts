@@ -1,5 +1,5 @@
 import { toRadians } from '../core/numbers';
-import { moonSeries, nutationShort } from '../core/series';
+import { ALL_TERMS, moonSeries, nutationShort } from '../core/series';
 import {
   DAYS_PER_CENTURY,
   normalizeRadians,
@@ -104,7 +104,7 @@ function lunarNodePassage(ascending: boolean, t: number): Passage {
   time -= latitude(10, time) / slope(10, 0.5 * DAY);
   const finalSlope = slope(40, 0.05 * DAY);
   time -= latitude(40, time) / finalSlope;
-  time -= latitude(-1, time) / finalSlope;
+  time -= latitude(ALL_TERMS, time) / finalSlope;
   return { longitude: moonLongitude(time), t: time };
 }
 
@@ -114,7 +114,7 @@ function lunarNodePassage(ascending: boolean, t: number): Passage {
 const APSIS_REFINEMENTS = [
   { step: DAY, terms: 10 },
   { step: 0.5 * DAY, terms: 20 },
-  { step: DAY / 72, terms: -1 },
+  { step: DAY / 72, terms: ALL_TERMS },
 ];
 
 /** Returns the Moon's passage of its perigee or apogee near `t`. */
@@ -130,7 +130,7 @@ function lunarApsisPassage(perigee: boolean, t: number): Passage {
   return { longitude: moonLongitude(time), t: time };
 }
 
-const moonLongitude = (t: number) => normalizeRadians(moonSeries(0, -1, t));
+const moonLongitude = (t: number) => normalizeRadians(moonSeries(0, ALL_TERMS, t));
 
 /** Returns five consecutive passages around a time. `passageNear` finds the one near `t`. */
 function passagesAround(ttDays: number, passageNear: (t: number) => Passage): Passage[] {
@@ -166,7 +166,7 @@ function trueApsis(perigee: boolean, ttDays: number) {
 
 /** Returns the Moon's greatest latitude in the month after `t`. */
 function lunarInclination(t: number): number {
-  const latitude = (at: number) => Math.abs(moonSeries(1, -1, at));
+  const latitude = (at: number) => Math.abs(moonSeries(1, ALL_TERMS, at));
   let best = t;
   let greatest = latitude(t);
   for (let days = 0.5; days <= 27.3; days += 0.5) {

@@ -1,4 +1,4 @@
-import { ARCSECONDS_PER_RADIAN, planetSum, type SeriesTable } from '../core/series';
+import { ALL_TERMS, ARCSECONDS_PER_RADIAN, planetSum, type SeriesTable } from '../core/series';
 import { jupiter } from '../data/jupiter.generated';
 import { mars } from '../data/mars.generated';
 import { mercury } from '../data/mercury.generated';
@@ -40,7 +40,12 @@ const PLANETS: readonly PlanetSeries[] = [
 ];
 
 /** Returns heliocentric longitude (0), latitude (1; radians) or distance (2; AU) of body 1 to 7. */
-export function planetSeries(body: number, coordinate: number, t: number, terms = -1): number {
+export function planetSeries(
+  body: number,
+  coordinate: number,
+  t: number,
+  terms = ALL_TERMS,
+): number {
   const { table, scale, correction } = PLANETS[body - 1];
   const sum = planetSum(table[coordinate], t / 10, terms) / scale;
   if (coordinate === 2) return sum + correction[2] / 1e6;
@@ -48,7 +53,7 @@ export function planetSeries(body: number, coordinate: number, t: number, terms 
 }
 
 /** For the ecliptic and equinox of date, body 1 (Mercury) to 8 (Pluto). */
-export function planetHeliocentric(body: number, t: number, terms = -1): SphericalPosition {
+export function planetHeliocentric(body: number, t: number, terms = ALL_TERMS): SphericalPosition {
   if (body === PLUTO) return plutoEclipticOfDate(t);
   return {
     longitude: normalizeRadians(planetSeries(body, 0, t, terms)),
@@ -82,7 +87,7 @@ export function planetApparent(
   body: number,
   flag: number,
   ttDays: number,
-  terms = -1,
+  terms = ALL_TERMS,
 ): SphericalPosition {
   const t = ttDays / DAYS_PER_CENTURY;
   const seenAt = (time: number, count: number) =>

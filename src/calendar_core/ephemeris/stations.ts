@@ -1,5 +1,5 @@
 import { normalizeDegrees, toDegrees } from '../core/numbers';
-import { earthSeries } from '../core/series';
+import { ALL_TERMS, earthSeries } from '../core/series';
 import { DAYS_PER_CENTURY, TURN, wrapRadians } from './coordinates';
 import { planetApparent, planetSeries } from './planets';
 
@@ -50,7 +50,7 @@ function validatePlanet(name: string, planet: number) {
   }
 }
 
-function planetLongitudeDegrees(planet: number, ttDays: number, terms = -1): number {
+function planetLongitudeDegrees(planet: number, ttDays: number, terms = ALL_TERMS): number {
   validatePlanet('bodyIndex', planet);
   return toDegrees(planetApparent(planet, 1, ttDays, terms).longitude);
 }

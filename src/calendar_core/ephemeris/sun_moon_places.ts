@@ -1,4 +1,4 @@
-import { earthSeries, moonSeries, nutationShort } from '../core/series';
+import { ALL_TERMS, earthSeries, moonSeries, nutationShort } from '../core/series';
 import {
   AU_KM,
   DAYS_PER_CENTURY,
@@ -19,18 +19,18 @@ export interface TermCounts {
 /** For the ecliptic and equinox of date; `t` is in Julian centuries of terrestrial time. */
 export function earthHeliocentric(t: number, terms: TermCounts = {}): SphericalPosition {
   return {
-    longitude: normalizeRadians(earthSeries(0, terms.longitude ?? -1, t / 10)),
-    latitude: earthSeries(1, terms.latitude ?? -1, t / 10),
-    distance: earthSeries(2, terms.distance ?? -1, t / 10),
+    longitude: normalizeRadians(earthSeries(0, terms.longitude ?? ALL_TERMS, t / 10)),
+    latitude: earthSeries(1, terms.latitude ?? ALL_TERMS, t / 10),
+    distance: earthSeries(2, terms.distance ?? ALL_TERMS, t / 10),
   };
 }
 
 /** The distance is in km. */
 export function moonGeocentric(t: number, terms: TermCounts = {}): SphericalPosition {
   return {
-    longitude: normalizeRadians(moonSeries(0, terms.longitude ?? -1, t)),
-    latitude: moonSeries(1, terms.latitude ?? -1, t),
-    distance: moonSeries(2, terms.distance ?? -1, t),
+    longitude: normalizeRadians(moonSeries(0, terms.longitude ?? ALL_TERMS, t)),
+    latitude: moonSeries(1, terms.latitude ?? ALL_TERMS, t),
+    distance: moonSeries(2, terms.distance ?? ALL_TERMS, t),
   };
 }
 
