@@ -4,9 +4,7 @@ import { ToastService } from '../../app/ui/toast';
 import type { PersonIdentity } from '../../people/birth_records';
 import { ChartFormState } from '../forms/chart_form_state';
 import { ChartFormPage } from '../forms/form_page';
-import type { DaojiaRequest, JiangshiRequest } from './engine/cast';
-
-export type School = '道家' | '江氏';
+import type { DaojiaRequest, JiangshiRequest, School } from './engine/cast';
 
 interface Choices {
   school: School;

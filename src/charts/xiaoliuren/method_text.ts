@@ -1,6 +1,6 @@
+import type { School } from './engine/cast';
 import type { XiaoliurenDaojiaResult } from './engine/daojia';
 import type { XiaoliurenJiangshiResult } from './engine/jiangshi';
-import type { School } from './input_page';
 
 /** 道家+时间+月日时, 江氏+日时, 道家+数字(3,8,5); old charts may lack their numbers. */
 export function xiaoliurenMethodText(

@@ -6,6 +6,8 @@ import { chartHeader } from './chart_header';
 import { computeDaojiaResult } from './daojia';
 import { computeJiangshiResult } from './jiangshi';
 
+export type School = '道家' | '江氏';
+
 interface BaseRequest {
   qiGuaTime: LocalDateTime;
   guestInfo?: string | null;
