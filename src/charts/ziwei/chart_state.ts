@@ -200,7 +200,7 @@ export class ZiweiBoardState {
     const before = this.time;
     try {
       this.time = before.plusMinutes(60 * hours);
-      void this.cast;
+      void this.cast; // throws beyond the calendar
     } catch {
       this.time = before;
       ToastService.info(OUT_OF_RANGE_MESSAGE);
