@@ -15,17 +15,27 @@ export async function ensureCover(
   id: string,
   { blocks }: PostDocument,
 ) {
-  const files = database.selectFrom('files').where('user_id', '=', userId);
   const images = blocks.filter((block) => block.kind === 'image');
   const paths = images.map(({ url }) => pathOfUrl(url)).filter(Boolean);
   if (!paths.length) return '';
-  const uploaded = await files.where('path', 'in', paths).select(['path', 'size']).execute();
+  const uploaded = await database
+    .selectFrom('files')
+    .where('path', 'in', paths)
+    .where('user_id', '=', userId)
+    .select(['path', 'size'])
+    .execute();
   const firstPath = paths.find((path) => uploaded.some((file) => file.path === path));
   const image = uploaded.find((file) => file.path === firstPath);
   if (!image) return '';
   // Named after its image: concurrent requests create a single cover, and edited texts keep theirs.
   const path = assetPath(id, `cover-${image.path.split('/').at(-1)}`);
-  if (await files.where('path', '=', path).select('path').executeTakeFirst()) return fileUrl(path);
+  const existing = await database
+    .selectFrom('files')
+    .where('path', '=', path)
+    .where('user_id', '=', userId)
+    .select('path')
+    .executeTakeFirst();
+  if (existing) return fileUrl(path);
   try {
     const bytes = await createCoverImage(
       () => readWholeFile(database, image.path, image.size),
