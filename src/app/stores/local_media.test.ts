@@ -78,7 +78,9 @@ test('restores an exported file with its type, unless the device still has it', 
   await localMedia.import('local:a', dataUrl.replace('audio', 'video'));
   const file = await localMedia.read('local:a');
   expect([await file?.text(), file?.type]).toEqual(['丙', 'audio/mp4']);
-  await localMedia.import('local:b', dataUrl.replace('audio/mp4', 'image/SVG+xml'));
-  // It could contain a script.
-  expect((await localMedia.read('local:b'))?.type).toBe('application/octet-stream');
+  // These could contain a script.
+  for (const type of ['image/SVG+xml', 'image/png,text/html']) {
+    await localMedia.import(`local:${type}`, dataUrl.replace('audio/mp4', type));
+    expect((await localMedia.read(`local:${type}`))?.type).toBe('application/octet-stream');
+  }
 });

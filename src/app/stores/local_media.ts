@@ -166,9 +166,10 @@ class LocalMedia {
 
 /**
  * Images and recordings, except SVG and other XML. An imported file with a script could read all
- * data of the application if the user opened it in a tab of its own.
+ * data of the application if the user opened it in a tab of its own. Of several types, separated by
+ * commas, browsers use the last one.
  */
-const SCRIPTLESS_TYPE = /^(image|audio|video)\/(?!.*xml)/i;
+const SCRIPTLESS_TYPE = /^(image|audio|video)\/(?!.*(xml|,))/i;
 
 const preventUnload = (event: Event) => event.preventDefault();
 
