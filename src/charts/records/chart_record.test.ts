@@ -164,21 +164,25 @@ describe('next to an older version that stores notes in the list', () => {
     });
   });
 
-  test('preserves the note of an unreadable chart for a version that can read it', async () => {
-    const { storage, newer, older } = await openBoth();
-    await newer.compact();
-    const texts = storage.values.get(LIST) as string[];
-    const damaged = texts.with(0, texts[0].replace('qiGuaTime', 'moment'));
-    storage.values.set(LIST, damaged);
-    await older.delete('乙');
-    const later = await openWindow(storage);
-    await later.save(chart(1, { id: '丁' }));
-    await later.compact();
-    await later.updateAll((all) => all.slice(1));
-    expect(await notesIn(later)).toEqual(['丙']);
-    storage.values.set(LIST, [texts[0]]);
-    expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的笔记']);
-  });
+  test.each([LIST, 'saved_gua_xiang_recent'])(
+    'preserves the note of an unreadable chart in %s for a version that can read it',
+    async (key) => {
+      const { storage, newer, older } = await openBoth();
+      await newer.compact();
+      const [text, ...others] = storage.values.get(LIST) as string[];
+      storage.values.set(LIST, others);
+      const damaged = text.replace('qiGuaTime', 'moment');
+      storage.values.set(key, [damaged, ...toStringList(storage.values.get(key))]);
+      await older.delete('乙');
+      const later = await openWindow(storage);
+      await later.save(chart(1, { id: '丁' }));
+      await later.compact();
+      await later.updateAll((all) => all.slice(1));
+      expect(await notesIn(later)).toEqual(['丙']);
+      storage.values.set(LIST, [text]);
+      expect(await notesIn(await openWindow(storage))).toEqual(['甲：甲的笔记']);
+    },
+  );
 
   test('leaves everything in place if there is no space for moving the notes, and moves them later', async () => {
     const { storage, newer } = await openBoth();
