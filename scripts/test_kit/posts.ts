@@ -1,0 +1,7 @@
+import { PostRecord } from '../../src/community/content/post_record';
+
+/** Returns posts with these ids, and otherwise without content. */
+export const createPosts = (...ids: number[]) =>
+  ids.map((id) => new PostRecord({ id: `${id}`, title: `帖子${id}` }));
+
+export const idsOf = (posts: readonly PostRecord[]) => posts.map(({ id }) => Number(id));
