@@ -1,15 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { type Context, type Handler, Hono, type MiddlewareHandler } from 'hono';
-import { avatarFileRoutes } from './backend/avatars';
-import { carouselFileRoutes } from './backend/carousel';
-import { productPage } from './backend/shop';
+import { avatarFileRoutes } from './accounts/avatars';
 import { builtInBackend } from './built_in_backend';
 import { chatProxy } from './chat/chat_proxy';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './http/forward';
 import { staticFiles } from './http/static_files';
 import { limitConcurrency } from './limits/concurrency_limit';
+import { carouselFileRoutes } from './sample_shop/carousel';
+import { productPage } from './sample_shop/shop';
 import { createServices, type ServerContext } from './services';
 
 /**

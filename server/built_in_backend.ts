@@ -1,9 +1,8 @@
 import { Hono } from 'hono';
-import { accountRoutes } from './backend/accounts';
-import { avatarRoutes } from './backend/avatars';
-import { credentialRoutes } from './backend/credentials';
-import { productRoutes } from './backend/shop';
-import { wechatBindingRoutes } from './backend/wechat';
+import { accountRoutes } from './accounts/accounts';
+import { avatarRoutes } from './accounts/avatars';
+import { credentialRoutes } from './accounts/credentials';
+import { wechatBindingRoutes } from './accounts/wechat';
 import { followRoutes } from './content/follows';
 import { notificationRoutes } from './content/notifications';
 import { contentRoutes } from './content/routes';
@@ -11,6 +10,7 @@ import { searchRoutes } from './content/search';
 import { ApiError, toServerError } from './errors';
 import { limitBody } from './http/requests';
 import { errorResponse } from './http/responses';
+import { productRoutes } from './sample_shop/shop';
 import type { Services } from './services';
 
 /**

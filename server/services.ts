@@ -1,9 +1,9 @@
-import { Authentication } from './backend/authentication';
-import { PasswordCheck } from './backend/passwords';
-import { Sessions } from './backend/sessions';
-import { SmsCodes } from './backend/sms_codes';
-import { TrustedDevices } from './backend/trusted_devices';
-import { Users } from './backend/users';
+import { Authentication } from './accounts/authentication';
+import { PasswordCheck } from './accounts/passwords';
+import { Sessions } from './accounts/sessions';
+import { SmsCodes } from './accounts/sms_codes';
+import { TrustedDevices } from './accounts/trusted_devices';
+import { Users } from './accounts/users';
 import type { Database } from './database/database';
 import { RateLimiter } from './limits/rate_limiter';
 import type { Settings } from './settings';

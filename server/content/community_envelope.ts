@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import type { Authentication } from '../backend/authentication';
+import type { Authentication } from '../accounts/authentication';
 import { ApiError } from '../errors';
 
 // Shared by search, follows and notifications: they respond in the envelope of the community's own

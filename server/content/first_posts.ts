@@ -1,7 +1,7 @@
 import { knowledgeArticleById, knowledgeEntries } from '../../src/charts/knowledge/articles';
 import { builtInBackendCategories } from '../../src/community/content/category';
 import { PostDocument } from '../../src/documents/post_document';
-import { SYSTEM_USER } from '../backend/users';
+import { SYSTEM_USER } from '../accounts/users';
 import { now, nowIso } from '../clock';
 import type { Database } from '../database/database';
 import { serializeForStorage, storePost } from './publish';

@@ -10,8 +10,8 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { PostDocument } from '../../src/documents/post_document';
-import { PasswordCheck } from '../backend/passwords';
-import type { User } from '../backend/users';
+import { PasswordCheck } from '../accounts/passwords';
+import type { User } from '../accounts/users';
 import { writeChunks } from '../content/file_storage';
 import { parseDocument, serializeForStorage, storePost } from '../content/publish';
 import { contentFileRoutes } from '../content/routes';

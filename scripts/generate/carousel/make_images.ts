@@ -250,7 +250,7 @@ for (const [i, carouselImage] of IMAGES.entries()) {
     canvas.getContext('2d')!.drawImage(image, 0, 0);
     return canvas.toDataURL('image/webp', 0.86).split(',')[1];
   }, png);
-  writeFileSync(`server/backend/carousel/${i + 1}.webp`, Buffer.from(webp, 'base64'));
+  writeFileSync(`server/sample_shop/carousel/${i + 1}.webp`, Buffer.from(webp, 'base64'));
 }
 await browser.close();
 rmSync(folder, { recursive: true });

@@ -16,7 +16,7 @@ const ROUNDS = 5;
 
 /** The most frequent of ten million leaked passwords, and those that are popular in China. */
 const COMMON_PASSWORDS = new Set(
-  readFileSync('server/backend/common_passwords.txt', 'utf8').split('\n'),
+  readFileSync('server/accounts/common_passwords.txt', 'utf8').split('\n'),
 );
 const REPEATED = /^(.{1,3})\1+$/;
 

@@ -1,8 +1,16 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { Hono } from 'hono';
 
-/** Link targets of the images on the home page, in their order. */
+/** Products that the images on the home page link to, in their order. */
 const TARGETS = ['calendar', 'trigrams', 'compass'];
+
+/**
+ * Read at startup, since an update may move the files while the server runs. Earlier versions read
+ * them on request, from `server/backend/carousel`, which therefore links to their folder.
+ */
+const IMAGES = TARGETS.map((_, slot) =>
+  readFileSync(`server/sample_shop/carousel/${slot + 1}.webp`),
+);
 
 /** Serves the images of the home page as an asset host would. */
 export function carouselFileRoutes() {
@@ -11,13 +19,12 @@ export function carouselFileRoutes() {
   routes.get('/content/:name{carousel%2F[123]%2Furl\\.json}', (c) =>
     c.json({ url: `/product?id=${TARGETS[slotOf(c.req.path)]}` }),
   );
-  routes.get('/content/:name{carousel%2F[123]%2Fimage\\.png}', async (c) => {
-    const image = await readFile(`server/backend/carousel/${slotOf(c.req.path) + 1}.webp`);
-    return c.body(new Uint8Array(image), 200, {
+  routes.get('/content/:name{carousel%2F[123]%2Fimage\\.png}', (c) =>
+    c.body(new Uint8Array(IMAGES[slotOf(c.req.path)]), 200, {
       'Content-Type': 'image/webp',
       'Cache-Control': 'max-age=3600',
-    });
-  });
+    }),
+  );
   return routes;
 }
 
