@@ -66,8 +66,8 @@ export function chatProxy(
     );
     if (!isSuccess) throw new ApiError(code, message);
     // The format depends on the back end.
-    const profile = [data?.user_profile, data?.profile, data].find(isObject);
-    c.set('user', String(profile?.id ?? profile?.user_id));
+    const profile = [data?.user_profile, data?.profile, data].find(isObject) ?? {};
+    c.set('user', identifyUser(profile));
     await next();
   });
   const limitBodies = limitLargeBodies((c) => c.get('user'));
@@ -104,6 +104,14 @@ function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'm
   const body = { code, msg: message, error: { message, code: String(code) } };
   return c.json(body, status as ContentfulStatusCode, { 'Cache-Control': 'no-store' });
 }
+
+/**
+ * Returns what the questions of a user are counted by: the phone number, if the back end sends it.
+ * By id, questions that arrive while their account is deleted would be missing in the count of the
+ * next account, and a user can register again and again.
+ */
+const identifyUser = ({ phone, id, user_id }: JsonObject) =>
+  String(/^\d{11}$/.test(String(phone)) ? phone : (id ?? user_id));
 
 /**
  * Whether a length is limited to `max`. Services take null and similar values for no limit at all.
