@@ -34,10 +34,11 @@ const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 const SERVICE_TIMEOUT_MS = ANSWER_INACTIVITY_TIMEOUT_MS - 10_000;
 
 /**
- * Maximum length of the daily suggestion. Requests for so short an answer don't count as questions
- * of the user.
+ * Maximum length of the daily suggestion, and of the request for it, in characters of JSON. Such
+ * short requests don't count as questions of the user.
  */
 const SHORT_ANSWER_TOKENS = 50;
+const SHORT_QUESTION_LENGTH = 1000;
 
 /** Requests the user's profile from the built-in or a forwarded back end. */
 type FetchProfile = (c: Context) => Promise<Response>;
@@ -81,7 +82,9 @@ export function chatProxy(
       if (!service) throw new ApiError(503, 'AI 助手暂未开通');
       const question = parseQuestion(await readBody(c, MAX_VALUES));
       const subject = { user: c.get('user') };
-      const isShort = isLengthUpTo(SHORT_ANSWER_TOKENS, question.max_tokens);
+      const isShort =
+        isLengthUpTo(SHORT_ANSWER_TOKENS, question.max_tokens) &&
+        JSON.stringify(question.messages).length <= SHORT_QUESTION_LENGTH;
       const action = isShort ? 'askForWord' : 'askConsultant';
       await rateLimiter.consume(action, subject, 1, isShort ? undefined : service.questionsPerHour);
       return forwardQuestion(c, service, question, async () => {
