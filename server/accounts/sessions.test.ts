@@ -21,13 +21,15 @@ beforeEach(async () => {
   sessions = new Sessions(database, () => now);
 });
 
-test('accepts the access token only, not other texts that begin like it', async () => {
+test('accepts the access token only, not other texts that begin like it, and none of a deleted account', async () => {
   const { access_token, refresh_token } = await sessions.create(userId);
   expect((await sessions.authenticate(access_token)).user.id).toBe(userId);
   const [name] = access_token.split('.');
   for (const forged of [refresh_token, name, `${name}.`, `${access_token}x`]) {
     await expect(sessions.authenticate(forged)).rejects.toMatchObject({ code: 4002 });
   }
+  await database.updateTable('users').set({ phone: null }).execute(); // the first step of a deletion
+  await expect(sessions.authenticate(access_token)).rejects.toMatchObject({ code: 4001 });
 });
 
 test('expires access tokens after two hours, and sessions thirty days after the last refresh', async () => {

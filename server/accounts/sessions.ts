@@ -45,6 +45,7 @@ export class Sessions {
       .innerJoin('users', 'users.id', 'user_id')
       .where('name', '=', '')
       .where('until', '>', 0)
+      .where('phone', 'is not', null) // otherwise the account is being deleted
       .selectAll('users')
       .select(['sessions.id as session_id', 'access_hash', 'access_until', 'replaced_hash', 'seed'])
       .compile();
