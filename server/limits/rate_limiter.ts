@@ -63,29 +63,33 @@ export class RateLimiter {
     return !!counted;
   }
 
-  /**
-   * Runs an attempt that counts only if it fails, such as a sign-in. It is counted before it begins
-   * and refunded when it succeeds, so that concurrent attempts get no further than consecutive
-   * ones. If one of several limits is exceeded, none of them counts.
-   */
-  async limitFailures<Result>(
-    actions: LimitedAction[],
-    subject: RateLimitSubject,
-    attempt: () => Promise<Result>,
-  ): Promise<Result> {
+  /** Counts an action toward several limits, or toward none if one of them is exceeded. */
+  async consumeAll(actions: LimitedAction[], subject: RateLimitSubject) {
     const consumed: LimitedAction[] = [];
-    const refundAll = () => Promise.all(consumed.map((action) => this.refund(action, subject)));
     try {
       for (const action of actions) {
         await this.consume(action, subject);
         consumed.push(action);
       }
     } catch (error) {
-      await refundAll();
+      await this.refundAll(consumed, subject);
       throw error;
     }
+  }
+
+  /**
+   * Runs an attempt that counts only if it fails, such as a sign-in. It is counted before it begins
+   * and refunded when it succeeds, so that concurrent attempts get no further than consecutive
+   * ones.
+   */
+  async limitFailures<Result>(
+    actions: LimitedAction[],
+    subject: RateLimitSubject,
+    attempt: () => Promise<Result>,
+  ): Promise<Result> {
+    await this.consumeAll(actions, subject);
     const result = await attempt();
-    await refundAll();
+    await this.refundAll(actions, subject);
     return result;
   }
 
@@ -106,6 +110,10 @@ export class RateLimiter {
       .set({ count: sql`CASE WHEN count > ${amount} THEN count - ${amount} ELSE 0 END` })
       .where('key', '=', keyOf(action, subject))
       .execute();
+  }
+
+  async refundAll(actions: LimitedAction[], subject: RateLimitSubject) {
+    await Promise.all(actions.map((action) => this.refund(action, subject)));
   }
 
   /** Copies the counts of one user to another, except where those of the other are higher. */
