@@ -69,8 +69,9 @@ const BUSY_NETWORK_ERROR: RateLimit['error'] = [
 export const RATE_LIMITS = {
   /**
    * SMS codes sent to a number, and wrong attempts at them. All strangers together have 480
-   * attempts a day, and would need years. While they exhaust both limits, the owner can sign in
-   * from trusted browsers only.
+   * attempts a day, and would need years. While they exhaust the attempts, the owner can sign in
+   * from trusted browsers only. `tryCodeFromNetwork` keeps a single network from doing so for more
+   * than half an hour a day.
    */
   sendCode: {
     by: ['phone', 'isTrusted'],
@@ -83,6 +84,12 @@ export const RATE_LIMITS = {
     max: 5,
     windowMs: 15 * MINUTE,
     error: [429, '请求过于频繁，请稍后再试'],
+  },
+  tryCodeFromNetwork: {
+    by: ['phone', 'isTrusted', 'network'],
+    max: 10,
+    windowMs: DAY,
+    error: BUSY_NETWORK_ERROR,
   },
   /**
    * SMS codes that a network has sent to any numbers and never used, and its wrong attempts at any
