@@ -25,10 +25,14 @@ test('returns the image unscaled and without its location if the browser falsifi
     .withMetadata({ orientation: 6 })
     .jpeg({ progressive: true })
     .toBuffer();
+  const scan = photo.indexOf('ffda', 0, 'hex');
+  const comment = Buffer.from('\xff\xfe\0\x06home', 'latin1');
+  const file = [photo.subarray(0, scan), comment, photo.subarray(scan), Buffer.from('video')];
   const sent = Buffer.from(
-    await (await scaleImage(new Blob([new Uint8Array(photo), 'video']))).arrayBuffer(),
+    await (await scaleImage(new Blob([new Uint8Array(Buffer.concat(file))]))).arrayBuffer(),
   );
   expect(sent.subarray(-2).toString('hex')).toBe('ffd9'); // the end of the image
+  expect(sent.includes('home')).toBe(false);
   const { orientation, exif } = await sharp(sent).metadata();
   // The orientation, but neither the location nor the camera.
   expect([orientation, exif?.length]).toEqual([6, 32]);

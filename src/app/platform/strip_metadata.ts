@@ -1,7 +1,9 @@
 const JPEG_START = 0xffd8;
 const JPEG_END = 0xffd9;
-const EXIF = 0xffe1; // also used by XMP
-const METADATA_MARKERS = [EXIF, 0xffed, 0xfffe];
+const COMMENT = 0xfffe;
+const JFIF = 0xffe0;
+const COLOR_PROFILE = 0xffe2; // also used for a list of further images
+const COLOR_TRANSFORM = 0xffee;
 const ORIENTATION_TAG = 0x0112;
 
 /**
@@ -11,40 +13,46 @@ const ORIENTATION_TAG = 0x0112;
 export async function stripMetadata(file: Blob): Promise<Blob> {
   const bytes = new DataView(await file.arrayBuffer());
   if (bytes.byteLength < 4 || bytes.getUint16(0) !== JPEG_START) return file;
-  const segments: BlobPart[] = [];
+  const parts: BlobPart[] = [];
   let orientation = 1;
+  let partStart = 2;
   let offset = 2;
-  // Each segment before the image data begins with its marker and its length.
-  for (let end = offset; isHeaderSegment(bytes, offset); offset = end) {
-    end = offset + 2 + bytes.getUint16(offset + 2);
-    if (!METADATA_MARKERS.includes(bytes.getUint16(offset))) {
-      segments.push(file.slice(offset, end));
-    } else if (end <= bytes.byteLength) {
+  while (offset + 4 <= bytes.byteLength && bytes.getUint16(offset) !== JPEG_END) {
+    if (!isSegment(bytes.getUint16(offset))) {
+      offset++;
+      continue;
+    }
+    const end = Math.min(offset + 2 + bytes.getUint16(offset + 2), bytes.byteLength);
+    if (isMetadata(bytes, offset)) {
       orientation =
         readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
+      parts.push(file.slice(partStart, offset));
+      partStart = end;
     }
+    offset = end;
   }
-  const image = file.slice(offset, findEnd(bytes, offset));
-  return new Blob([file.slice(0, 2), ...segments, exifWithOrientation(orientation), image], {
+  const isComplete = offset + 4 <= bytes.byteLength;
+  parts.push(file.slice(partStart, isComplete ? offset + 2 : undefined));
+  return new Blob([file.slice(0, 2), exifWithOrientation(orientation), ...parts], {
     type: file.type,
   });
 }
 
-/** Returns where the image ends that has segments and compressed data from an offset on. */
-function findEnd(bytes: DataView, offset: number): number {
-  while (offset + 4 <= bytes.byteLength) {
-    const marker = bytes.getUint16(offset);
-    if (marker === JPEG_END) return offset + 2;
-    const isInData =
-      marker <= 0xff00 || marker === 0xffff || (marker >= 0xffd0 && marker <= 0xffd7);
-    offset += isInData ? 1 : 2 + bytes.getUint16(offset + 2);
-  }
-  return bytes.byteLength;
-}
+/**
+ * Whether two bytes begin a segment, which continues with its length. Others are compressed data,
+ * which can contain restart markers, or padding.
+ */
+const isSegment = (marker: number) =>
+  marker > 0xff00 && marker !== 0xffff && !(marker >= 0xffd0 && marker <= 0xffd7);
 
-function isHeaderSegment(bytes: DataView, offset: number) {
-  const kind = offset + 4 <= bytes.byteLength ? bytes.getUint16(offset) : 0;
-  return (kind >= 0xffe0 && kind <= 0xffef) || kind === 0xfffe;
+/** Whether a segment has no effect on the colors. */
+function isMetadata(bytes: DataView, offset: number): boolean {
+  const marker = bytes.getUint16(offset);
+  if (marker === COLOR_PROFILE) {
+    return offset + 8 > bytes.byteLength || bytes.getUint32(offset + 4) !== 0x4943435f; // "ICC_"
+  }
+  const isApplicationData = marker >= 0xffe0 && marker <= 0xffef;
+  return marker === COMMENT || (isApplicationData && ![JFIF, COLOR_TRANSFORM].includes(marker));
 }
 
 /** Returns the EXIF orientation, a number from 1 to 8. */
