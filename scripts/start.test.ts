@@ -129,8 +129,14 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
   const path = database
     .prepare(`SELECT path FROM files WHERE document_id = 'sample-1'`)
     .pluck()
-    .get();
-  expect(await run('take-down', `https://example.com/files/content/${path}`)).toContain('Removed');
+    .get() as string;
+  const original = path.replace('cover-', '');
+  const columns = 'document_id, user_id, type, size';
+  database.exec(
+    `INSERT INTO files (path, ${columns}) SELECT '${original}', ${columns} FROM files WHERE path = '${path}'`,
+  );
+  const url = `https://example.com/files/content/${original}`;
+  expect(await run('take-down', url)).toContain('Removed');
 
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
   expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);

@@ -26,7 +26,7 @@ async function createImage(index: number) {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="${height}" fill="#fff">
     <rect width="480" height="${height}" fill="${background}"/>${lines.join('')}</svg>`;
   const id = `sample-${index}`;
-  const path = assetPath(id, 'cover-hexagram');
+  const path = assetPath(id, `cover-${id}`);
   const bytes = await sharp(Buffer.from(svg)).webp().toBuffer();
   await storeFile(database, { path, document_id: id, user_id: 0, type: 'image/webp' }, bytes);
   return fileUrl(path);
