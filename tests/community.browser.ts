@@ -216,7 +216,15 @@ testOnPhoneAndDesktop(
     await goBack(reader);
     await goBack(reader);
     await expectPageText(reader, '## 默认收藏夹 默认 0 篇收藏 ## 月令 0 篇收藏');
+    // Another device saves posts in the meantime.
+    await reader.route(/favorite-folders$/, async (route) => {
+      const response = await route.fetch();
+      const body = (await response.text()).replaceAll('"post_count":0', '"post_count":2');
+      await route.fulfill({ response, body });
+    });
     await button(reader, '删除 月令').click();
+    await expectPageText(reader, '确定要删除「月令」和其中的 2 篇收藏吗？');
+    await reader.unroute(/favorite-folders$/);
     await button(reader, '删除').click();
     await expect
       .poll(() => reader.getByRole('heading', { name: '月令', exact: true }).count())
