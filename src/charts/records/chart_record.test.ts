@@ -184,6 +184,20 @@ describe('next to an older version that stores notes in the list', () => {
     },
   );
 
+  const readable = chart(1, { id: '甲' });
+  test.each<[string, (store: ChartRecordStore) => Promise<unknown>]>([
+    ['saved again', (store) => store.save(readable)],
+    ['imported', (store) => store.updateAll((all) => [readable, ...all])],
+  ])('restores the note of an unreadable chart when the chart is %s', async (_, restore) => {
+    const { storage, newer } = await openBoth();
+    await newer.compact();
+    const texts = storage.values.get(LIST) as string[];
+    storage.values.set(LIST, texts.with(0, texts[0].replace('qiGuaTime', 'moment')));
+    const later = await openWindow(storage);
+    await restore(later);
+    expect(await notesIn(later)).toEqual(['甲：甲的笔记', '乙：乙的笔记', '丙']);
+  });
+
   test('leaves everything in place if there is no space for moving the notes, and moves them later', async () => {
     const { storage, newer } = await openBoth();
     const before = new Map(storage.values);

@@ -97,7 +97,9 @@ export class ChartRecordStore {
     const isSaved = await this.updateOne(id, async (values) => {
       const known = this.findById(id);
       const stored = known && withNote(known, await noteIn(values, id));
-      const next = stored ? withStoredNotes(record, stored) : record;
+      const next = stored
+        ? withStoredNotes(record, stored)
+        : withNote(record, mergeNotes(await this.unreadableNoteIn(values, id), record.notes));
       isDuplicate = stored?.sameContent(next) === true;
       if (isDuplicate) return;
       await this.recent.updateIn(values, (recent) => mergeRecent(recent, [withNote(next)]));
@@ -149,10 +151,12 @@ export class ChartRecordStore {
         for (const { id } of list) {
           if (!ids.has(id)) values.put(NOTE_KEY_PREFIX + id);
         }
+        const known = new Set(list.map(({ id }) => id));
         for (const record of changed) {
-          if (record.notes !== noteOf(record)) {
-            values.put(NOTE_KEY_PREFIX + record.id, record.notes);
-          }
+          const stored = noteOf(record);
+          // An added chart may have been unreadable, and have a note.
+          const notes = known.has(record.id) ? record.notes : mergeNotes(stored, record.notes);
+          if (notes !== stored) values.put(NOTE_KEY_PREFIX + record.id, notes);
         }
         return changed.map((record) => inList.get(record) ?? withNote(record));
       });
@@ -251,6 +255,10 @@ export class ChartRecordStore {
       values.put(NOTE_KEY_PREFIX + id, mergeNotes(await noteIn(values, id), notes));
     }
   }
+
+  /** Returns the note of an unreadable chart, which the user may cast again. */
+  private unreadableNoteIn = async (values: PreferenceTransaction, id: string) =>
+    this.unreadableCount ? noteIn(values, id) : undefined;
 
   private noteInList = (id: string) => this.list.entries.find((record) => record.id === id)?.notes;
 }
