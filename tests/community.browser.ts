@@ -145,10 +145,12 @@ testOnPhoneAndDesktop(
     await answer.getByRole('button', { name: '回复' }).click();
     await comment(reader, '明白了');
     await expectPageText(reader, `刚刚 回复 @${author}: 明白了 [回复]`);
+    await button(writer, '回复').click();
+    await comment(writer, '再看旺衰');
     const question = reader.getByRole('article').filter({ hasText: '请问从哪里看起？' }).last();
     await question.getByRole('button', { name: '更多' }).click();
     await button(reader, '删除评论').click();
-    await expectPageText(reader, '确定要删除这条评论和它的 2 条回复吗？');
+    await expectPageText(reader, '确定要删除这条评论和它的 3 条回复吗？');
     await button(reader, '取消').click();
     await answer.getByRole('button', { name: '更多' }).click();
     expect(await button(reader, '举报').getAttribute('aria-pressed')).toBeNull();
