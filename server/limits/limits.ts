@@ -53,6 +53,8 @@ export const PASSWORD_RATE_LIMIT_ERROR: RateLimit['error'] = [
   '密码登录过于频繁，请改用短信登录，或稍后再试',
 ];
 
+const BUSY_PHONE_ERROR: RateLimit['error'] = [429, '请求过于频繁，请稍后再试'];
+
 /**
  * Users can switch to another network, such as that of their phone, when the limit of theirs is
  * exhausted.
@@ -68,28 +70,24 @@ const BUSY_NETWORK_ERROR: RateLimit['error'] = [
  */
 export const RATE_LIMITS = {
   /**
-   * SMS codes sent to a number, and wrong attempts at them. All strangers together have 480
-   * attempts a day, and would need years. While they exhaust the attempts, the owner can sign in
-   * from trusted browsers only. `tryCodeFromNetwork` keeps a single network from doing so for more
-   * than half an hour a day.
+   * SMS codes sent to a number, and wrong attempts at them. All strangers together have 960
+   * attempts a day, and would need more than a year. A single network has half of both, so it can't
+   * exhaust them, not even at the end of one time window and the start of the next: the owner can
+   * still sign in elsewhere. Trusted browsers of the owner are counted separately.
    */
-  sendCode: {
-    by: ['phone', 'isTrusted'],
+  sendCode: { by: ['phone', 'isTrusted'], max: 8, windowMs: 15 * MINUTE, error: BUSY_PHONE_ERROR },
+  sendCodeFromNetwork: {
+    by: ['phone', 'isTrusted', 'network'],
     max: 4,
     windowMs: 15 * MINUTE,
-    error: [429, '请求过于频繁，请稍后再试'],
+    error: BUSY_PHONE_ERROR,
   },
-  tryCode: {
-    by: ['phone', 'isTrusted'],
-    max: 5,
-    windowMs: 15 * MINUTE,
-    error: [429, '请求过于频繁，请稍后再试'],
-  },
+  tryCode: { by: ['phone', 'isTrusted'], max: 10, windowMs: 15 * MINUTE, error: BUSY_PHONE_ERROR },
   tryCodeFromNetwork: {
     by: ['phone', 'isTrusted', 'network'],
-    max: 10,
-    windowMs: DAY,
-    error: BUSY_NETWORK_ERROR,
+    max: 5,
+    windowMs: 15 * MINUTE,
+    error: BUSY_PHONE_ERROR,
   },
   /**
    * SMS codes that a network has sent to any numbers and never used, and its wrong attempts at any
