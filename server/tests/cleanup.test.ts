@@ -45,7 +45,7 @@ test('deletes what has expired, and comments thirty days after their deletion, b
     await database.insertInto('devices').values({ key: age, user_id, until: end }).execute();
     await database.insertInto('captchas').values({ id: age, text: '', until: end }).execute();
     await database.insertInto('counts').values({ key: age, count: 1, until: end }).execute();
-    const code = { key: age, hash: '', sent_at: end - HOUR };
+    const code = { key: age, number: 1, hash: '', sent_at: end - HOUR };
     await database.insertInto('sms_codes').values(code).execute();
     const { id } = await author.request('POST', `/content/post/${postId}/comments`, {
       content: age,
