@@ -79,7 +79,7 @@ test('restores an exported file with its type, unless the device still has it', 
   const file = await localMedia.read('local:a');
   expect([await file?.text(), file?.type]).toEqual(['丙', 'audio/mp4']);
   // These could contain a script.
-  for (const type of ['image/SVG+xml', 'image/png,text/html']) {
+  for (const type of ['image/SVG+xml', 'image/png,text/html', 'image/png\t']) {
     await localMedia.import(`local:${type}`, dataUrl.replace('audio/mp4', type));
     expect((await localMedia.read(`local:${type}`))?.type).toBe('application/octet-stream');
   }

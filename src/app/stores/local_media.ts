@@ -167,9 +167,10 @@ class LocalMedia {
 /**
  * Images and recordings, except SVG and other XML. An imported file with a script could read all
  * data of the application if the user opened it in a tab of its own. Of several types, separated by
- * commas, browsers use the last one.
+ * commas, browsers use the last one. They ignore a type with control characters, and Firefox then
+ * looks for HTML in the file.
  */
-const SCRIPTLESS_TYPE = /^(image|audio|video)\/(?!.*(xml|,))/i;
+const SCRIPTLESS_TYPE = /^(image|audio|video)\/(?!.*xml)[\w.+;= -]+$/i;
 
 const preventUnload = (event: Event) => event.preventDefault();
 
