@@ -165,6 +165,21 @@ test('keeps a document for its author if the session ends while it is saved', as
   await session.logout();
 });
 
+test('saves nothing for another user who signs in during an upload', async () => {
+  await preferences.trySet('user_id', '7');
+  const next = await backend.signIn('13900000000');
+  const editor = edit(newDocument('私密', paragraph('文'), image()));
+  vi.spyOn(WritingService.prototype, 'uploadMedia').mockImplementationOnce(async () => {
+    await session.logout();
+    await TokenStorage.saveTokens(next.access_token, next.refresh_token);
+    await preferences.trySet('user_id', '8');
+    return 'https://example.org/image.png';
+  });
+  expect(await editor.save()).toBe(false);
+  expect(await drafts()).toEqual([]);
+  await session.logout();
+});
+
 test('keeps both versions of a draft that is open twice', async () => {
   const one = edit(newDocument('甲', paragraph('甲')));
   await one.save();
