@@ -22,6 +22,10 @@ async function precacheAll() {
     if (!(await isGenuine(path, response))) {
       throw new Error(`${path} is incomplete or not from this server`);
     }
+    // During an update, one of several servers may still have the previous version.
+    if (path === PAGE && !(await hasThisVersion(response.clone()))) {
+      throw new Error('The page is of another version');
+    }
     await cache.put(path, response);
   }
 }
@@ -112,8 +116,13 @@ async function restorePrecache(page) {
   const cache = await caches.open(VERSION);
   const { length } = await cache.keys();
   if (length > Object.keys(PRECACHED_FILES).length) return;
+  if (await hasThisVersion(page)) await precacheAll();
+}
+
+/** Whether a page loads scripts of this version. */
+async function hasThisVersion(page) {
   const scripts = (await page.text()).match(/\/assets\/[^"]+\.js/g) ?? [];
-  if (scripts.length && scripts.every((script) => script in PRECACHED_FILES)) await precacheAll();
+  return scripts.length > 0 && scripts.every((script) => script in PRECACHED_FILES);
 }
 
 async function cacheFirst(request) {

@@ -99,7 +99,9 @@ const open = (path = '/') =>
 const load = (path: string, method = 'GET') =>
   dispatch('fetch', { method, mode: 'no-cors', url: ORIGIN + path });
 
-test('installs only complete files of this server, and resumes where it was interrupted', async () => {
+test('installs only complete files of this server and version, and resumes where it was interrupted', async () => {
+  network = (path) => (path === '/' ? pageOf('/assets/older.js') : SERVED[path]);
+  expect(await dispatch('install')).toContain('another version');
   network = (path) => (path === '/assets/b.js' ? PORTAL : SERVED[path]);
   expect(await dispatch('install')).toContain('/assets/b.js is incomplete');
   expect([...cacheOf('v2').keys()]).toEqual(['/', '/assets/a.js']);
