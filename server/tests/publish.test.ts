@@ -55,8 +55,9 @@ test('shows a scheduled post at its time and in its category, and publishes it o
   ).toBe(400);
 });
 
-test('hides a postponed post from favorites and from searches', async () => {
+test('hides a postponed post from favorites and from searches, and its comments', async () => {
   const id = await publishPost(anna, '先发后藏');
+  const comment = await anna.request('POST', `/content/post/${id}/comments`, { content: '好' });
   const { folder_id } = await berta.request('POST', `/content/posts/${id}/favorite`);
   const later = { ...documentOf('未到时候', '秘而不宣'), scheduled_at: '2099-01-01T00:00:00' };
   const { published_at } = await anna.request(
@@ -68,6 +69,8 @@ test('hides a postponed post from favorites and from searches', async () => {
   const { items } = await berta.request('GET', `/content/favorite-folders/${folder_id}/posts`);
   const { post_count } = await berta.request('GET', `/content/favorite-folders/${folder_id}`);
   expect([items, post_count]).toEqual([[], 0]);
+  const liked = await berta.request('POST', `/content/comments/${comment.id}/like`);
+  expect(liked.message).toBe('内容不存在');
   const found = await berta.request(
     'GET',
     `/posts/search?keyword=${encodeURIComponent('秘而不宣')}`,
