@@ -104,10 +104,11 @@ class LineBuffer {
 
 /**
  * Replaces error messages of the service, which are about our account there and in its own
- * language.
+ * language. `^` would also match after the separators U+2028 and U+2029 within a line, and search
+ * its rest for each of them.
  */
 const replaceServiceErrors = (lines: string) =>
-  lines.replace(/^(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/gm, (line, json) => {
+  lines.replace(/(?<![^\r\n])(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/g, (line, json) => {
     const event = parseUntrustedJson(json);
     return isObject(event) && event.error
       ? errorEvent(serviceErrorText(JSON.stringify(event.error)))

@@ -183,6 +183,25 @@ test('rejects requests without a session, and reports the reason of each error',
   await unconfigured.stop();
 });
 
+test('relays long whitespace and line separators of the service without blocking other requests', async () => {
+  const blanks = [' '.repeat(2_000_000), ...Array(5000).fill(' ')];
+  chat.answer = (question, response) =>
+    sendAnswer(question, response, [
+      '<think>',
+      ...blanks,
+      '</think>',
+      ...blanks,
+      '好',
+      '\u2028{'.repeat(200_000),
+    ]);
+  const response = await fetch(`${backend.url}/ai/chat/completions`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ messages, stream: true }),
+  });
+  expect(await response.text()).toMatch(/\[DONE\]\s*$/);
+});
+
 test('answers a long conversation while strangers send slow requests', async () => {
   chat.answer = (question, response) => sendAnswer(question, response, ['好']);
   const head =

@@ -44,11 +44,11 @@ const REASONING = /^\s*(<think>.*?(<\/think>\s*|$))?/s;
 export const stripReasoning = (answer: string) => answer.replace(REASONING, '');
 
 /**
- * Drops unfinished reasoning except for a possible start of its end tag: searching all of it for
- * each chunk takes minutes.
+ * Shortens the text before an answer, since searching all of it for each chunk takes minutes. Of
+ * the reasoning, only the end is needed: it may contain the end tag and the start of the answer.
  */
-const shortenReasoning = (reasoning: string) =>
-  reasoning.replace(/^(\s*<think>).*(.{7}\S\s*)$/s, '$1$2');
+const shortenOpening = (opening: string) =>
+  opening.replace(/\s+/g, ' ').replace(/^( ?<think>).*(.{16})$/s, '$1$2');
 
 /** Decodes the stream of a chat-completion service, however it is split into chunks. */
 export class CompletionStreamDecoder {
@@ -110,9 +110,8 @@ export class CompletionStreamDecoder {
     if (this.opening === undefined) return text;
     this.opening += text;
     const answer = stripReasoning(this.opening);
-    if (!answer) this.opening = shortenReasoning(this.opening);
-    if ('<think>'.startsWith(answer)) return ''; // empty, or possibly the start of the reasoning
-    this.opening = undefined;
-    return answer;
+    const isOpening = '<think>'.startsWith(answer); // empty, or possibly the start of the reasoning
+    this.opening = isOpening ? shortenOpening(this.opening) : undefined;
+    return isOpening ? '' : answer;
   }
 }
