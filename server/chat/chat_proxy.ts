@@ -14,6 +14,7 @@ import { ApiResponse } from '../../src/app/net/api_response';
 import { ApiError, toServerError } from '../errors';
 import { limitBytes } from '../http/multipart_form';
 import { limitBody, readBody } from '../http/requests';
+import { parseUntrustedJson } from '../http/safe_json';
 import { limitLargeBodies } from '../limits/large_bodies';
 import type { RateLimiter } from '../limits/rate_limiter';
 import { describeError, log } from '../log';
@@ -22,7 +23,9 @@ import { answerToEventStream, relayAnswer } from './answer_stream';
 
 const MAX_BODY_BYTES = 1_000_000; // a long conversation with a chart
 const MAX_VALUES = 10_000; // two for each message, and a day of conversation has some hundreds
-const MAX_ANSWER_BYTES = 10_000_000; // an endless one would exhaust the memory
+// Endless responses would exhaust the memory.
+const MAX_ANSWER_BYTES = 10_000_000;
+const MAX_PROFILE_BYTES = 1_000_000;
 
 /** Options that are forwarded with a question. Model and key come from the settings. */
 const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
@@ -61,7 +64,8 @@ export function chatProxy(
    * requests.
    */
   const requireUser = createMiddleware<{ Variables: { user: string } }>(async (c, next) => {
-    const body = requireObject(await (await fetchProfile(c)).json());
+    const profileText = await readResponse(await fetchProfile(c), MAX_PROFILE_BYTES);
+    const body = requireObject(parseUntrustedJson(profileText));
     const { isSuccess, code, message, data } = ApiResponse.fromJson(body, (value) =>
       isObject(value) ? value : {},
     );
@@ -188,12 +192,7 @@ async function forwardQuestion(
     return eventStreamResponse(relayAnswer(response.body, onActivity, onIncomplete));
   }
 
-  const bytes = limitBytes(
-    MAX_ANSWER_BYTES,
-    (response.body ?? []) as AsyncIterable<Buffer>,
-    'too long',
-  );
-  const text = await readText(bytes).catch(describeError);
+  const text = await readResponse(response, MAX_ANSWER_BYTES).catch(describeError);
   if (!response.ok) {
     await reportFailure(`responded with status ${response.status}`);
     throw toApiError(response.status, text);
@@ -206,6 +205,10 @@ async function forwardQuestion(
   if (question.stream === true) return eventStreamResponse(events);
   return c.body(text, 200, { ...NO_STORE, 'Content-Type': 'application/json' });
 }
+
+/** Returns the body of a response. Throws if it has more than `maxBytes`. */
+const readResponse = ({ body }: Response, maxBytes: number) =>
+  readText(limitBytes(maxBytes, (body ?? []) as AsyncIterable<Buffer>, 'too long'));
 
 const NO_STORE = { 'Cache-Control': 'no-store' };
 
