@@ -16,6 +16,8 @@ const SITE_HEADERS = [
   'strict-transport-security',
   'alt-svc',
   'nel',
+  'www-authenticate', // browsers would ask for a password in the name of this site
+  'x-accel-redirect', // nginx would respond with another of its URLs
 ];
 
 /**
@@ -55,23 +57,28 @@ export function createForwarder(behindProxy?: boolean) {
   const withoutPrefix = (host: string) => (c: Context) =>
     forward(c, host, new URL(c.req.url).pathname.replace(/^\/[^/]*/, ''));
 
-  /** Forwards to the file host, which knows no tokens and rejects a request with one. */
-  const files = (host: string) => (c: Context) => {
+  /**
+   * Forwards to a host that isn't part of the back end. Even requests that the application sends
+   * without a token may have one: browsers keep it when another host redirects them here.
+   */
+  const withoutToken = (host: string) => (c: Context) => {
     c.req.raw.headers.delete('Authorization');
     return withoutPrefix(host)(c);
   };
 
   /**
-   * Forwards feedback and reports, which are sent without a token. Their host may respond with a
-   * thank-you page, but the form expects a code for success.
+   * Forwards feedback and reports. Their host may respond with a thank-you page, but the form
+   * expects a code for success.
    */
   const feedback = (host: string) => async (c: Context) => {
-    const response = await withoutPrefix(host)(c);
+    const response = await withoutToken(host)(c);
     const isJson = /\bjson\b/.test(response.headers.get('content-type') ?? '');
-    return response.ok && !isJson ? c.json({ code: 0 }) : response;
+    if (!response.ok || isJson) return response;
+    await response.body?.cancel(); // otherwise the connection stays open
+    return c.json({ code: 0 });
   };
 
-  return { to, withoutPrefix, files, feedback };
+  return { to, withoutPrefix, withoutToken, feedback };
 }
 
 /**
