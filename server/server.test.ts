@@ -198,6 +198,31 @@ test('forwards requests to the configured hosts, and reports when one is unavail
   await forwarding.stop();
 });
 
+test('serves its own posts while a file host is slow, and relays the JSON of that host as it arrives', async () => {
+  const host = createServer((request, response) => {
+    if (request.url === '/endless.json') {
+      response.writeHead(200, { 'Content-Type': 'application/json' }).write('[');
+    }
+  }).listen(0);
+  const { port } = host.address() as AddressInfo;
+  const slow = await start({ ASSET_HOST: `http://localhost:${port}` });
+  const controller = new AbortController();
+  const { signal } = controller;
+  const pending = ['a', 'b', 'c'].map((name) =>
+    fetch(`${slow.url}/files/content/content/post/1/${name}/content.json`, { signal }),
+  );
+  await expect.poll(() => new Promise((count) => host.getConnections((_, n) => count(n)))).toBe(3);
+  const post = await fetch(`${slow.url}/files/content/content/post/1/published/1/content.json`);
+  expect(await post.json()).toEqual({ code: 404, message: '内容不存在' });
+  const endless = await fetch(`${slow.url}/files/endless.json`, { signal });
+  expect(Buffer.from((await endless.body!.getReader().read()).value!).toString()).toBe('[');
+  controller.abort();
+  await Promise.allSettled(pending);
+  await slow.stop();
+  host.close();
+  host.closeAllConnections();
+});
+
 test('reads its settings, and completes the URLs of hosts', () => {
   const none = {
     api: undefined,

@@ -1,5 +1,5 @@
 import { setImmediate as nextRound } from 'node:timers/promises';
-import { type Context, Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { sql } from 'kysely';
 import type { Database } from '../database/database';
@@ -72,12 +72,12 @@ export function contentFileRoutes({ database, auth }: Services) {
   // A long text and its compressed copy take memory, and two of the threads that also read files.
   // Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);
-  routes.use('/content/content/:type/:id/*', (c, next) =>
-    c.req.path.endsWith('/content.json') ? documentQueue.run(auth.clientOf(c), next) : next(),
-  );
-  routes.use(compressJson);
+  // Only for these routes: all others may be forwarded to a file host, however slow or large its
+  // responses are.
+  const queueDocument: MiddlewareHandler = (c, next) => documentQueue.run(auth.clientOf(c), next);
   const send = (c: Context, bytes: Buffer) => c.body(new Uint8Array(bytes), 200, JSON_HEADERS);
-  routes.get('/content/content/post/:id/published/1/content.json', async (c) => {
+  const publishedPath = '/content/content/post/:id/published/1/content.json';
+  routes.get(publishedPath, queueDocument, compressJson, async (c) => {
     const post = await database
       .selectFrom('posts')
       .innerJoin('post_documents', 'post_id', 'id')
@@ -88,7 +88,8 @@ export function contentFileRoutes({ database, auth }: Services) {
     if (!post) throw new ApiError(404, '内容不存在');
     return send(c, post.bytes);
   });
-  routes.get('/content/content/:type/:id/draft/content.json', async (c) => {
+  const draftPath = '/content/content/:type/:id/draft/content.json';
+  routes.get(draftPath, queueDocument, compressJson, async (c) => {
     const { user } = await auth.requireSession(c);
     const { id, type } = c.req.param();
     const draft = await database
