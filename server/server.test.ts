@@ -1,5 +1,6 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, get, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -146,6 +147,10 @@ test('forwards requests to the configured hosts, and reports when one is unavail
   // Tokens are for the back end only.
   const update = await fetch(`${forwarding.url}/update/latest`, { headers });
   expect(await update.json()).toEqual({ method: 'GET', url: '/latest', client, body: '' });
+  // Many reverse proxies add it to every request.
+  const upgradable = get(`${forwarding.url}/update/latest`, { headers: { Connection: 'upgrade' } });
+  const [upgraded] = await once(upgradable, 'response');
+  expect(upgraded.resume().statusCode).toBe(200);
   expect((await (await fetch(`${forwarding.url}/community/api/posts`)).json()).url).toBe(
     '/club/api/posts',
   );

@@ -26,17 +26,16 @@ const SITE_HEADERS = [
  */
 export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
+    const { raw } = c.req;
+    // `proxy` itself removes those that are about the connection, such as `Connection: upgrade`,
+    // which many reverse proxies add. If they were passed to it separately, it would keep them.
+    raw.headers.set('x-forwarded-for', remoteAddressOf(c, behindProxy));
+    for (const name of ['host', 'cookie', 'expect']) raw.headers.delete(name);
     try {
       const response = await proxy(host + path + new URL(c.req.url).search, {
-        raw: c.req.raw,
+        raw,
         // Redirects are for the browser to follow: this server may reach an internal network.
         redirect: 'manual',
-        headers: {
-          ...c.req.header(),
-          host: undefined,
-          cookie: undefined,
-          'x-forwarded-for': remoteAddressOf(c, behindProxy),
-        },
       });
       for (const name of SITE_HEADERS) response.headers.delete(name);
       // A page or image that a user uploaded there must not run as part of the application.
