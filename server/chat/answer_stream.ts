@@ -17,7 +17,9 @@ export function answerToEventStream(text: string): string {
   const answer = parseUntrustedJson(text);
   const choices = isObject(answer) && Array.isArray(answer.choices) ? answer.choices : [];
   const event = {
-    choices: choices.map(({ message, ...choice }) => ({ ...choice, delta: message })),
+    choices: choices
+      .filter(isObject)
+      .map(({ message, ...choice }) => ({ ...choice, delta: message })),
   };
   return `data: ${JSON.stringify(event)}\n\ndata: [DONE]\n\n`;
 }
