@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { storedPerson } from '../scripts/test_kit/fixtures';
+import { storedChart, storedPerson } from '../scripts/test_kit/fixtures';
 import { openForm, openSection, START_BUTTON } from './helpers/chart_form';
 import {
   boxAtRest,
@@ -314,6 +314,31 @@ test('moves an image in the notes of a chart to another device', async () => {
   await other.getByRole('tab', { name: '笔记' }).click();
   const image = noteEditor(other).getByRole('img');
   await expect.poll(() => image.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(192);
+});
+
+test('still lists and exports all charts after importing malicious ones', async () => {
+  const page = await openSignedIn(DESKTOP, undefined, {
+    saved_gua_xiang_list: [storedChart('新居')],
+  });
+  await openSection(page, '我的');
+  await clickButton(page, '学习记录');
+  const records = [
+    storedChart('键', { shuShuType: 'DaoJiaXiaoLiuRen', paiPanParams: { method: '__proto__' } }),
+    storedChart('长', { qiGuaShiXiang: `a${'\u0301'.repeat(1_000_000)}` }),
+    storedChart('深', { paiPanParams: { list: 0 } }).replace(
+      '"list":0',
+      `"list":${'['.repeat(2000)}${'1,'.repeat(150_000)}1${']'.repeat(2000)}`,
+    ),
+  ];
+  await chooseFiles(page, () => clickButton(page, '导入记录'), {
+    name: '记录.json',
+    mimeType: 'application/json',
+    buffer: Buffer.from(`{"records":[${records}]}`),
+  });
+  await clickButton(page, /^合并模式/);
+  await page.getByText('新增: 3 条').waitFor();
+  await button(page, '新居').waitFor();
+  await captureDownload(page, () => clickButton(page, '导出记录'));
 });
 
 test('casts a 七政四余 chart again for another birth date, and rejects widths that are no circle', async () => {

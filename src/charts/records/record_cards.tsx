@@ -3,7 +3,7 @@ import { type ReactNode, useId } from 'react';
 import { log } from '../../app/log';
 import { chinaTimeLabel } from '../../app/platform/time_standard_label';
 import { confirmDialog } from '../../app/shell/dialogs';
-import { truncate } from '../../app/truncate';
+import { firstCharacters, truncate } from '../../app/truncate';
 import { IconButton } from '../../app/ui/button';
 import { Icon } from '../../app/ui/icon';
 import { EmptyState } from '../../app/ui/status';
@@ -160,11 +160,20 @@ interface RecordCardProps extends RecordCardContent {
   onClick?: () => void;
 }
 
+/**
+ * In characters. Imported files may contain endless texts, whose layout would block the list of all
+ * charts for minutes.
+ */
+const MAX_TEXT_LENGTH = 1000;
+
+const shorten = (text: string) => firstCharacters(text, MAX_TEXT_LENGTH);
+
 /** Shows the chart's subject, method and moment, and what distinguishes it from similar ones. */
 function RecordCard(props: RecordCardProps) {
-  const { kind, label, title, facts, moment, savedTime, time, corner, pressed, onClick } = props;
+  const { kind, label, moment, savedTime, time, corner, pressed, onClick } = props;
   const id = useId();
-  const details = facts.filter((text) => text !== title);
+  const title = shorten(props.title);
+  const details = props.facts.map(shorten).filter((text) => text !== title);
   if (savedTime && savedTime.longDateText !== moment?.longDateText) {
     details.push(`${savedTime.longDateText}保存`);
   }

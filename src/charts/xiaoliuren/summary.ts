@@ -1,10 +1,10 @@
 import type { RecordSummarizer } from '../records/record_params';
 
-const METHODS: Record<string, string> = {
-  time: '时间起卦',
-  manual: '手动起卦',
-  number: '数字起卦',
-};
+const METHODS = new Map([
+  ['time', '时间起卦'],
+  ['manual', '手动起卦'],
+  ['number', '数字起卦'],
+]);
 
 const summaryOf =
   (school: string): RecordSummarizer =>
@@ -13,7 +13,7 @@ const summaryOf =
     const timeType = params.text('timeType');
     // The time type of a cast by numbers is 数字, which only repeats its method.
     return [
-      method && (METHODS[method] ?? method),
+      method && (METHODS.get(method) ?? method),
       timeType === '数字' ? undefined : timeType,
       school,
     ];
