@@ -203,13 +203,14 @@ const copiedFiles = new Set<string>();
 
 /**
  * Parses a block copied from our documents. Accepts only files copied in this tab, stored locally
- * or on our server.
+ * or on our server. An image contained in the text itself could need so much memory that the
+ * browser crashes, again at every start, when the unsaved text is restored.
  */
 function parseOwnBlock(dom: HTMLElement): ReturnType<NonNullable<TagParseRule['getAttrs']>> {
   try {
     const [block] = parseBlock(JSON.parse(dom.dataset.block!)) as AtomicBlock[];
     const isForeign =
-      'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/(?!\/))/.test(block.url);
+      'url' in block && !copiedFiles.has(block.url) && !/^(local:|\/files\/)/.test(block.url);
     return isForeign || 'runs' in block ? false : { block };
   } catch {
     return false;
