@@ -28,8 +28,7 @@ test('stores an image on the device with its note, rejects invalid files, and pa
   await clipboardEvent(page, 'paste', {
     'text/html': `<p style="color: red" onclick="bad = 1">甲<b>乙</b><script>bad = 1</script><img src="https://example.org/a.png" onerror="bad = 1"></p>
       <ul><li><p>丙</p></li></ul><h2>丁<br></h2><a href="javascript:bad = 1">戊</a>
-      <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>
-      <div data-block='{"type":"image","content":{"url":"/9j/4AAQSkZJRgABAQAAAQ"}}'></div>`,
+      <div data-block='{"type":"image","content":{"url":"https://example.org/b.png"}}'></div>`,
   });
   expect(await text.innerHTML()).toBe(
     '<p>甲<strong>乙</strong></p><ul><li>丙</li></ul><h2>丁</h2><p>戊</p>',

@@ -226,6 +226,16 @@ test('preserves the chart data of older documents when they are saved again', ()
   });
 });
 
+test('drops chart data that is nested too deeply for some browsers to save', () => {
+  const resultData = JSON.parse(`{"gua":${'['.repeat(20_000)}${']'.repeat(20_000)}}`);
+  const [card] = read({
+    id: 'a',
+    type: 'divination_record',
+    content: { recordId: 'r1', recordData: { shushu: '六爻', resultData } },
+  });
+  expect(card).toMatchObject({ recordId: 'r1', shushu: '六爻', resultData: undefined });
+});
+
 test('rejects invalid documents and replaces duplicate ids', () => {
   expect(() => PostDocument.fromJson({ blocks: 'text' })).toThrow();
   expect(() => PostDocument.fromJsonText('[]')).toThrow();
@@ -517,14 +527,10 @@ test('accepts pasted images from our server and this device only, unless they we
     getAttrs!({ dataset: { block } } as never) as { block: PostBlock } | false;
   const imageAt = (url: string) => JSON.stringify({ id: 'a', type: 'image', content: { url } });
   const isAccepted = (url: string) => !!paste(imageAt(url));
-  const foreign = ['https://example.org/a.png', '//example.org/a.png', 'iVBORw0KGgo='];
-  expect(['/files/a.png', 'local:a', ...foreign].map(isAccepted)).toEqual([
-    true,
-    true,
-    false,
-    false,
-    false,
-  ]);
+  const contained = ['iVBORw0KGgo=', '/9j/4AAQSkZJRg=='];
+  const foreign = ['https://example.org/a.png', '//example.org/a.png', ...contained];
+  expect(['/files/a.png', 'local:a'].every(isAccepted)).toBe(true);
+  expect(foreign.some(isAccepted)).toBe(false);
   const copied = toEditorDocument([{ ...examples.image[0], url: foreign[0] } as PostBlock])
     .firstChild!;
   const [, { 'data-block': block }] = schema.nodes.atomic.spec.toDOM!(copied) as unknown as [

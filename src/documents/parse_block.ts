@@ -52,7 +52,7 @@ const PARSERS: Record<string, BlockParser> = {
     shushu: nameOf(content.tool),
     divinationDatetime: nameOf(content.dateTime),
     divinationParams: namesOf(content.parameters),
-    resultData: objectIn(content.savedGuaXiang),
+    resultData: chartIn(content.savedGuaXiang),
   }),
   link_card: recordBlockFromLinkCard,
   topic: (content, id) => ({
@@ -121,7 +121,7 @@ function parseRecord(content: JsonObject, id: string): DivinationRecordBlock {
     shushu: nameOf(data?.shushu ?? data?.tool),
     divinationDatetime: nameOf(data?.divinationDatetime),
     divinationParams: namesOf(data?.divinationParams),
-    resultData: objectIn(data?.resultData),
+    resultData: chartIn(data?.resultData),
   };
 }
 
@@ -211,6 +211,21 @@ const nameOf = (value: unknown) => firstCharacters(textOf(value), MAX_NAME_LENGT
 const namesOf = (values: unknown) => parseArray(values).slice(0, MAX_NAMES).map(nameOf);
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
+
+/** Levels of nested objects and lists in the data of a chart. Those of all methods have fewer. */
+const MAX_CHART_DEPTH = 50;
+
+/**
+ * Returns the data of an embedded chart unless it is nested too deeply. Some browsers can parse
+ * thousands of levels but not serialize them, and the document could no longer be saved.
+ */
+const chartIn = (value: unknown) =>
+  isDeeperThan(MAX_CHART_DEPTH, value) ? undefined : objectIn(value);
+
+const isDeeperThan = (levels: number, value: unknown): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part)));
 
 export function parseArray(value: unknown): unknown[] {
   if (value === undefined || value === null) return [];
