@@ -336,7 +336,7 @@ test('still lists and exports all charts after importing malicious ones', async 
     buffer: Buffer.from(`{"records":[${records}]}`),
   });
   await clickButton(page, /^合并模式/);
-  await page.getByText('新增: 3 条').waitFor();
+  await page.getByText('新增: 2 条').waitFor(); // the last one could not be exported again
   await button(page, '新居').waitFor();
   await captureDownload(page, () => clickButton(page, '导出记录'));
 });

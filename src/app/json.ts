@@ -12,6 +12,18 @@ export function requireObject(value: unknown): JsonObject {
   throw new FormatError('Unexpected format');
 }
 
+/** Far more levels of objects and lists than charts and documents have. */
+const MAX_DEPTH = 50;
+
+/**
+ * Whether data is nested so deeply that some browsers can parse but not serialize it: what contains
+ * it could no longer be saved.
+ */
+export const isTooDeep = (value: unknown, maxDepth = MAX_DEPTH): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (maxDepth === 0 || Object.values(value).some((part) => isTooDeep(part, maxDepth - 1)));
+
 /** Returns the first field that `parse` accepts, for data whose keys vary. */
 export function findField<T>(
   json: JsonObject,

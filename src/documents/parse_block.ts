@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, requireObject } from '../app/json';
+import { isObject, isTooDeep, type JsonObject, requireObject } from '../app/json';
 import { md5Of } from '../app/md5_of';
 import { parseUrl } from '../app/platform/parse_url';
 import { firstCharacters } from '../app/truncate';
@@ -212,20 +212,7 @@ const namesOf = (values: unknown) => parseArray(values).slice(0, MAX_NAMES).map(
 const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const objectIn = (value: unknown) => (isObject(value) ? value : undefined);
 
-/** Levels of nested objects and lists in the data of a chart. Those of all methods have fewer. */
-const MAX_CHART_DEPTH = 50;
-
-/**
- * Returns the data of an embedded chart unless it is nested too deeply. Some browsers can parse
- * thousands of levels but not serialize them, and the document could no longer be saved.
- */
-const chartIn = (value: unknown) =>
-  isDeeperThan(MAX_CHART_DEPTH, value) ? undefined : objectIn(value);
-
-const isDeeperThan = (levels: number, value: unknown): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part)));
+const chartIn = (value: unknown) => (isTooDeep(value) ? undefined : objectIn(value));
 
 export function parseArray(value: unknown): unknown[] {
   if (value === undefined || value === null) return [];

@@ -5,8 +5,11 @@ import type { JsonObject } from '../json';
  * Serializes a record, always in the same form: for storing, comparing, exporting and for IDs.
  * Whole coordinates keep a fraction (30.0), since the IDs of previously saved charts depend on it.
  */
-export function serializeRecord(value: unknown): string {
-  return JSON.stringify(value).replace(/("(?:latitude|longitude)":-?\d+)(?=[,}])/g, '$1.0');
+export function serializeRecord(value: unknown, indent?: number): string {
+  return JSON.stringify(value, null, indent).replace(
+    /("(?:latitude|longitude)": ?-?\d+)(?=[,}\n])/g,
+    '$1.0',
+  );
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject, requireObject } from '../../app/json';
+import { FormatError, isObject, isTooDeep, type JsonObject, requireObject } from '../../app/json';
 import { md5Of } from '../../app/md5_of';
 import { FieldReader, serializeRecord, timeFields } from '../../app/stores/record_json';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -83,6 +83,7 @@ export class ChartRecord implements ChartRecordFields {
   }
 
   static fromJson(json: JsonObject): ChartRecord {
+    if (isTooDeep(json)) throw new FormatError('Nested too deeply');
     const read = new FieldReader(json);
     const { rules, ...paiPanParams } = requireObject(json.paiPanParams ?? {});
     return new ChartRecord({

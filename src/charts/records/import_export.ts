@@ -47,15 +47,12 @@ export async function exportChartRecords(
     charts.map(async (chart) => chart.copyWith({ rules: await rulesOf(chart) }).toJson()),
   );
   const exportTime = LocalDateTime.now().toIso();
-  const head = JSON.stringify({ version: '1.0', exportTime, recordCount: records.length }, null, 2);
-  // Each on a single line: a deeply nested record of a few kilobytes would otherwise get more
-  // indentation than fits into a string, and prevent every export.
-  const lines = records.map((record) => `\n    ${serializeRecord(record)}`);
+  const content = serializeRecord(
+    { version: '1.0', exportTime, recordCount: records.length, records },
+    2,
+  );
   // A single string with all images would take ten times their size in memory, too much for phones.
-  const parts: BlobPart[] = [
-    head.slice(0, -'\n}'.length),
-    `,\n  "records": [${lines.join(',')}\n  ]`,
-  ];
+  const parts: BlobPart[] = [content.slice(0, -'\n}'.length)];
   let lostFiles = 0;
   let length = 0;
   for (const url of localUrlsOf(records)) {
