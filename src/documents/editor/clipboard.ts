@@ -8,7 +8,7 @@ import { flattenHtml } from './flatten_html';
 import { schema } from './schema';
 
 function parsePlainText(text: string, $context: ResolvedPos): Slice {
-  const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '');
+  const lines = text.replace(/\r\n?/g, '\n').replace(/(?<!\n)\n+$/, '');
   const blocks = lines.split('\n').map((line) => {
     const content = line ? [schema.text(line, $context.marks())] : [];
     return schema.nodes.paragraph.create(null, content);
