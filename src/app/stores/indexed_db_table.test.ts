@@ -4,6 +4,7 @@ import { IndexedDbTable } from './indexed_db_table';
 /** Set while the device has no room for a write. */
 let isFull = false;
 let databases: FakeDatabase[] = [];
+let durability: IDBTransactionDurability | undefined;
 
 class FakeTransaction {
   error?: Error;
@@ -28,8 +29,9 @@ class FakeDatabase {
   onclose = () => {};
   onversionchange = () => {};
 
-  transaction() {
+  transaction(_table: string, _mode: string, options?: IDBTransactionOptions) {
     if (this.isClosed) throw new DOMException('', 'InvalidStateError');
+    durability = options?.durability;
     return new FakeTransaction();
   }
 
@@ -84,6 +86,11 @@ test('frees space on a full device and stores the value then, or reports that th
   await expect(table().run('readwrite', write)).rejects.toMatchObject({
     name: 'QuotaExceededError',
   });
+});
+
+test('reports a value as stored only when a power failure can no longer lose it', async () => {
+  await table().run('readwrite', async () => {});
+  expect(durability).toBe('strict');
 });
 
 test('stores nothing if the operation fails, and reports its error', async () => {

@@ -66,9 +66,14 @@ export class IndexedDbTable {
     });
   }
 
+  /**
+   * Strict durability flushes writes to the disk before they are reported as stored. By default,
+   * a power failure soon after one loses it, and Chromium can then lose all charts: it stores large
+   * values in files of their own, and replaces the old file before the new one is on the disk.
+   */
   private async beginTransaction(mode: IDBTransactionMode) {
     this.connection ??= this.open();
-    return (await this.connection).transaction(this.table, mode);
+    return (await this.connection).transaction(this.table, mode, { durability: 'strict' });
   }
 
   private open(): Promise<IDBDatabase> {
