@@ -50,6 +50,7 @@ if (failure) {
   await new Promise<void>((resolve) =>
     root.render(<StorageFailure isFull={failure === 'full'} onContinue={resolve} />),
   );
+  if (failure === 'unreadable') await preferences.loadUndamaged();
 }
 trackOnlineStatus();
 syncPagesWithSession();

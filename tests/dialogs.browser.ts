@@ -367,7 +367,7 @@ test('names each invalid entry when a phone number is changed', async () => {
   await page.getByRole('status').getByText('无法读取图片').waitFor();
 });
 
-test('says so if the stored data cannot be read, and opens without it on request', async () => {
+test('says so if stored data cannot be read, and opens without it on request', async () => {
   const page = await openSignedIn(DESKTOP, undefined, DATA);
   await button(page, '我的').waitFor();
   for (const [reason, advice] of [
@@ -383,7 +383,7 @@ test('says so if the stored data cannot be read, and opens without it on request
     await page.getByRole('heading', { name: '暂时无法读取保存的内容' }).waitFor();
     await page.getByText(advice).waitFor();
   }
-  await clickButton(page, '不读取，直接打开');
+  await clickButton(page, '只打开能读取的内容');
   await page.getByText('隐私保护提示').first().waitFor();
 });
 

@@ -3,7 +3,7 @@ import { EmptyState } from '../ui/status';
 
 interface StorageFailureProps {
   isFull: boolean;
-  /** Starts the application without any stored data. */
+  /** Starts the application without the data that can't be read. */
   onContinue: () => void;
 }
 
@@ -26,7 +26,7 @@ export const StorageFailure = ({ isFull, onContinue }: StorageFailureProps) => (
           <Button variant="primary" onClick={() => location.reload()}>
             重试
           </Button>
-          <Button onClick={onContinue}>不读取，直接打开</Button>
+          <Button onClick={onContinue}>{isFull ? '不读取，直接打开' : '只打开能读取的内容'}</Button>
         </>
       }
     />

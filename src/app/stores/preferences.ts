@@ -72,6 +72,28 @@ export class PreferenceStore {
     }
   }
 
+  /**
+   * Loads all values that can be read, if `load` failed because of a damaged one. Chromium can't
+   * read a large value whose file was lost. The damaged value stays stored: changes based on it
+   * fail, and all others are stored as usual.
+   */
+  async loadUndamaged(storage: PreferenceStorage = new IndexedDbStorage()) {
+    try {
+      const keys = await storage.transaction((values) => values.getKeysByPrefix(''));
+      const stored = new Map<string, PreferenceValue>();
+      for (const key of keys.filter((key) => key < LAZY_PREFIX)) {
+        const value = await storage
+          .read(key)
+          .catch((error) => log.warn(`❌ [Preferences] ${key} is damaged`, error));
+        if (value !== undefined) stored.set(key, value);
+      }
+      runInAction(() => this.values.replace(stored));
+      this.storage = storage;
+    } catch (error) {
+      log.warn('❌ [Preferences] storage is still not available', error);
+    }
+  }
+
   /** Call it after deleting data that other tabs hold. */
   reloadOtherTabs() {
     this.tabs?.postMessage(RELOAD);
