@@ -61,13 +61,16 @@ test('lets reads wait for a file that is still being created, and the browser as
 
 test('deletes files that no text refers to after a day, unless the page has shown them', async () => {
   const urls = [];
-  for (const name of ['used', 'shown', 'new', 'old']) urls.push(await localMedia.add(image(name)));
-  const [used, shown, recent, old] = urls;
+  for (const name of ['used', 'shown', 'new', 'cut', 'old']) {
+    urls.push(await localMedia.add(image(name)));
+  }
+  const [used, shown, recent, cut, old] = urls;
   const DAY = 86_400_000;
   for (const [url, file] of stored) if (url !== recent) file.addedAt -= DAY + 1;
+  await localMedia.retain([cut, 'local:lost']);
   expect(await localMedia.objectUrlOf(shown)).toBe(await localMedia.objectUrlOf(shown));
   await localMedia.deleteUnused(async () => ['', `[{"url":"${used}"}]`]);
-  expect([...stored.keys()]).toEqual([used, shown, recent]);
+  expect([...stored.keys()]).toEqual([used, shown, recent, cut]);
   stored.delete(shown); // by the browser
   expect([await textIn(shown), await textIn(old)]).toEqual(['shown', undefined]);
 });

@@ -137,6 +137,23 @@ class LocalMedia {
   }
 
   /**
+   * Protects files from `deleteUnused` for another day. Call it when they were removed from a text:
+   * the user may undo that, or paste them into another one.
+   */
+  async retain(urls: readonly string[]) {
+    const renew = (url: string) =>
+      this.files.run('readwrite', async (table) => {
+        const stored = await resultOf<StoredFile | undefined>(table.get(url));
+        if (stored) table.put({ ...stored, addedAt: Date.now() }, url);
+      });
+    try {
+      for (const url of urls) await renew(url);
+    } catch (error) {
+      log.warn('移除的文件可能会被清理', error);
+    }
+  }
+
+  /**
    * Deletes files that no text refers to. Keeps those that this page has shown and those of the
    * last day, which may belong to a text that the device had no room for.
    */

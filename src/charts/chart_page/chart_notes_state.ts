@@ -1,7 +1,7 @@
 import { reaction, runInAction } from 'mobx';
 import type { Lifetime } from '../../app/lifetime';
 import { observe } from '../../app/observe';
-import { localMedia } from '../../app/stores/local_media';
+import { findLocalMediaUrls, localMedia } from '../../app/stores/local_media';
 import { showSavedLocallyToast } from '../../app/ui/show_saved_locally_toast';
 import { ToastService } from '../../app/ui/toast';
 import { mergeNotes, withTombstones } from '../../documents/merge_notes';
@@ -135,8 +135,13 @@ export class ChartNotesPageState {
       };
       this.version++;
     });
-    if (!isStored) ToastService.error(this.records.errorText('笔记保存失败'));
-    return isStored;
+    if (!isStored) {
+      ToastService.error(this.records.errorText('笔记保存失败'));
+      return false;
+    }
+    const removed = findLocalMediaUrls(baseNote ?? '').filter((url) => !merged.includes(url));
+    await localMedia.retain(removed);
+    return true;
   }
 
   private show(stored?: string) {
