@@ -71,22 +71,23 @@ const BUSY_NETWORK_ERROR: RateLimit['error'] = [
 export const RATE_LIMITS = {
   /**
    * SMS codes sent to a number, and wrong attempts at them. All strangers together have 960
-   * attempts a day, and would need more than a year. A single network has half of both, so it can't
-   * exhaust them, not even at the end of one time window and the start of the next: the owner can
-   * still sign in elsewhere. Trusted browsers of the owner are counted separately.
+   * attempts a day, and would need more than a year. A network has a fifth of both, so that the
+   * owner can still sign in elsewhere. Even the two networks of a connection with IPv4 and IPv6
+   * can't exhaust them, not even at the end of one time window and the start of the next. Trusted
+   * browsers of the owner are counted separately.
    */
-  sendCode: { by: ['phone', 'isTrusted'], max: 8, windowMs: 15 * MINUTE, error: BUSY_PHONE_ERROR },
+  sendCode: { by: ['phone', 'isTrusted'], max: 40, windowMs: HOUR, error: BUSY_PHONE_ERROR },
   sendCodeFromNetwork: {
     by: ['phone', 'isTrusted', 'network'],
-    max: 4,
-    windowMs: 15 * MINUTE,
+    max: 8,
+    windowMs: HOUR,
     error: BUSY_PHONE_ERROR,
   },
-  tryCode: { by: ['phone', 'isTrusted'], max: 10, windowMs: 15 * MINUTE, error: BUSY_PHONE_ERROR },
+  tryCode: { by: ['phone', 'isTrusted'], max: 40, windowMs: HOUR, error: BUSY_PHONE_ERROR },
   tryCodeFromNetwork: {
     by: ['phone', 'isTrusted', 'network'],
-    max: 5,
-    windowMs: 15 * MINUTE,
+    max: 8,
+    windowMs: HOUR,
     error: BUSY_PHONE_ERROR,
   },
   /**
