@@ -132,15 +132,18 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
     .get() as string;
   const original = path.replace('cover-', '');
   const columns = 'document_id, user_id, type, size';
-  database.exec(
-    `INSERT INTO files (path, ${columns}) SELECT '${original}', ${columns} FROM files WHERE path = '${path}'`,
-  );
+  // The author also used the cover as an image in another post.
+  for (const copy of [original, path.replace('cover-', 'cover-cover-')]) {
+    database.exec(
+      `INSERT INTO files (path, ${columns}) SELECT '${copy}', ${columns} FROM files WHERE path = '${path}'`,
+    );
+  }
   const url = `https://example.com/files/content/${original}`;
   expect(await run('take-down', url)).toContain('Removed');
 
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
   expect(count(`posts WHERE id LIKE 'sample-%'`)).toBe(399);
-  expect(count(`files WHERE document_id = 'sample-0' OR path = '${path}'`)).toBe(0);
+  expect(count(`files WHERE document_id = 'sample-0' OR path LIKE '%cover-sample-1'`)).toBe(0);
   expect(count(`comments WHERE deleted_at > 0 AND ${id} NOT IN (id, ifnull(parent_id, 0))`)).toBe(
     0,
   );

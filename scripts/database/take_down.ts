@@ -87,16 +87,15 @@ async function deleteWithCopies(database: Database, path: string): Promise<boole
     .select('user_id')
     .executeTakeFirst();
   if (!file) return false;
+  // An image is named by a random id, and its copies are named after it.
   const name = path
     .split('/')
     .at(-1)!
-    .replace(/^cover-/, '');
+    .replace(/^(cover-)+/, '');
   const copies = await database
     .selectFrom('files')
     .where('user_id', '=', file.user_id)
-    .where(({ eb, or }) =>
-      or([eb('path', 'like', `%/${name}`), eb('path', 'like', `%/cover-${name}`)]),
-    )
+    .where('path', 'like', `%${name}`)
     .select('path')
     .execute();
   await deleteFiles(
