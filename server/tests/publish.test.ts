@@ -69,8 +69,10 @@ test('hides a postponed post from favorites and from searches, and its comments'
   const { items } = await berta.request('GET', `/content/favorite-folders/${folder_id}/posts`);
   const { post_count } = await berta.request('GET', `/content/favorite-folders/${folder_id}`);
   expect([items, post_count]).toEqual([[], 0]);
-  const liked = await berta.request('POST', `/content/comments/${comment.id}/like`);
-  expect(liked.message).toBe('内容不存在');
+  for (const method of ['POST', 'DELETE']) {
+    const response = await berta.request(method, `/content/comments/${comment.id}/like`);
+    expect(response.message).toBe('内容不存在');
+  }
   const found = await berta.request(
     'GET',
     `/posts/search?keyword=${encodeURIComponent('秘而不宣')}`,
