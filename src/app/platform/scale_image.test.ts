@@ -26,8 +26,13 @@ test('returns the image unscaled and without its location if the browser falsifi
     .jpeg({ progressive: true })
     .toBuffer();
   const scan = photo.indexOf('ffda', 0, 'hex');
-  const comment = Buffer.from('\xff\xfe\0\x06home', 'latin1');
-  const file = [photo.subarray(0, scan), comment, photo.subarray(scan), Buffer.from('video')];
+  const segments = [
+    '\xff\xfe\0\x06home',
+    '\xff\xe0\0\x15JFXX\0thumbnail home',
+    // Another orientation, which browsers ignore.
+    '\xff\xe1\0\x22Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x03\0\0\0\0\0\0',
+  ].map((segment) => Buffer.from(segment, 'latin1'));
+  const file = [photo.subarray(0, scan), ...segments, photo.subarray(scan), Buffer.from('video')];
   const sent = Buffer.from(
     await (await scaleImage(new Blob([new Uint8Array(Buffer.concat(file))]))).arrayBuffer(),
   );

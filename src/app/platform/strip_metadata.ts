@@ -1,10 +1,11 @@
 const JPEG_START = 0xffd8;
 const JPEG_END = 0xffd9;
 const COMMENT = 0xfffe;
-const JFIF = 0xffe0;
+const JFIF = 0xffe0; // also used for thumbnails, and by old cameras for metadata
 const COLOR_PROFILE = 0xffe2; // also used for a list of further images
 const COLOR_TRANSFORM = 0xffee;
 const ORIENTATION_TAG = 0x0112;
+const JFIF_LENGTH_WITHOUT_THUMBNAIL = 16;
 
 /**
  * Removes what a camera has added to a JPEG: metadata, such as the location, and the video with
@@ -14,7 +15,7 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
   const bytes = new DataView(await file.arrayBuffer());
   if (bytes.byteLength < 4 || bytes.getUint16(0) !== JPEG_START) return file;
   const parts: BlobPart[] = [];
-  let orientation = 1;
+  let orientation: number | undefined; // browsers use the first one
   let partStart = 2;
   let offset = 2;
   while (offset + 4 <= bytes.byteLength && bytes.getUint16(offset) !== JPEG_END) {
@@ -24,8 +25,7 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
     }
     const end = Math.min(offset + 2 + bytes.getUint16(offset + 2), bytes.byteLength);
     if (isMetadata(bytes, offset)) {
-      orientation =
-        readOrientation(new DataView(bytes.buffer, offset, end - offset)) ?? orientation;
+      orientation ??= readOrientation(new DataView(bytes.buffer, offset, end - offset));
       parts.push(file.slice(partStart, offset));
       partStart = end;
     }
@@ -33,7 +33,7 @@ export async function stripMetadata(file: Blob): Promise<Blob> {
   }
   const isComplete = offset + 4 <= bytes.byteLength;
   parts.push(file.slice(partStart, isComplete ? offset + 2 : undefined));
-  return new Blob([file.slice(0, 2), exifWithOrientation(orientation), ...parts], {
+  return new Blob([file.slice(0, 2), exifWithOrientation(orientation ?? 1), ...parts], {
     type: file.type,
   });
 }
@@ -51,8 +51,9 @@ function isMetadata(bytes: DataView, offset: number): boolean {
   if (marker === COLOR_PROFILE) {
     return offset + 8 > bytes.byteLength || bytes.getUint32(offset + 4) !== 0x4943435f; // "ICC_"
   }
+  if (marker === JFIF) return bytes.getUint16(offset + 2) > JFIF_LENGTH_WITHOUT_THUMBNAIL;
   const isApplicationData = marker >= 0xffe0 && marker <= 0xffef;
-  return marker === COMMENT || (isApplicationData && ![JFIF, COLOR_TRANSFORM].includes(marker));
+  return marker === COMMENT || (isApplicationData && marker !== COLOR_TRANSFORM);
 }
 
 /** Returns the EXIF orientation, a number from 1 to 8. */
