@@ -266,8 +266,9 @@ async function withErrorPrefix<T>(prefix: string, task: Promise<T>): Promise<T> 
 
 /**
  * Removes what readers could find in a post although its author doesn't see it: the file names of
- * images, and the ids of saved charts. These are hashes of data such as the name and birthday, which
- * readers could find by trying.
+ * images, the notes and persons of charts that older editors have inserted, and the ids of saved
+ * charts. These are hashes of data such as the name and birthday, which readers could find by
+ * trying.
  */
 const withoutHiddenData = ({ id, title, blocks }: PostDocument) =>
   new PostDocument(id, title, blocks.map(withoutHiddenFields));
@@ -276,7 +277,8 @@ function withoutHiddenFields(block: PostBlock): PostBlock {
   if (block.kind === 'image') return { ...block, alt: '' };
   if (block.kind !== 'divinationRecord') return block;
   const { id, resultData } = block;
-  return { ...block, recordId: id, resultData: resultData && { ...resultData, id } };
+  const hidden = { id, notes: undefined, person: undefined };
+  return { ...block, recordId: id, resultData: resultData && { ...resultData, ...hidden } };
 }
 
 /** A post to be published. */

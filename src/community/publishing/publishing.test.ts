@@ -336,6 +336,24 @@ test('rejects a document that readers could not open before sending anything', a
   expect(sentRequests).toEqual([]);
 });
 
+test('publishes neither the id nor the note and person of a chart that an older editor has inserted', async () => {
+  const shown = { shuShuType: 'BaZhai', qiGuaTime: '2024-01-01T00:00:00.000' };
+  const editor = edit(
+    newDocument('旧稿', {
+      id: 'card',
+      kind: 'divinationRecord',
+      recordId: 'hash',
+      embedMode: 'full',
+      divinationParams: [],
+      resultData: { ...shown, id: 'hash', notes: '私事', person: { name: '张三' } },
+    }),
+  );
+  expect(await editor.publish(1)).toBe(true);
+  const { document } = await ContentService.getPublishedPost(editor.target!.id);
+  expect(document.blocks).toMatchObject([{ recordId: 'card' }]);
+  expect(document.blocks[0]).toHaveProperty('resultData', { ...shown, id: 'card' });
+});
+
 test('keeps one draft per document, even if responses get lost or publishing fails in between', async () => {
   const editor = edit(newDocument('一稿', paragraph('文')));
   const saveTwice = async () => {
