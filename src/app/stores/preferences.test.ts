@@ -39,10 +39,12 @@ test('reads what other tabs have changed while the page was in the back/forward 
   const storage = new MemoryStorage(new Map([['user_id', '1']]));
   const [store] = await storesOver(storage, 1);
   vi.unstubAllGlobals();
+  await store.loadLazy('~note');
   storage.values.delete('user_id');
-  storage.values.set('size', 2);
+  storage.values.set('size', 2).set('~note', '新');
   window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
-  await expect.poll(() => [store.has('user_id'), store.getInt('size')]).toEqual([false, 2]);
+  const read = () => [store.has('user_id'), store.getInt('size'), store.getString('~note')];
+  await expect.poll(read).toEqual([false, 2, '新']);
 });
 
 test('preserves a change made here while the value of another tab is being read', async () => {

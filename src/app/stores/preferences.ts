@@ -205,7 +205,7 @@ export class PreferenceStore {
 
   private async reloadAll() {
     const stored = await this.storage.readAll(LAZY_PREFIX);
-    const keys = new Set([...this.values.keys(), ...stored.keys()]);
+    const keys = new Set([...this.values.keys(), ...this.lazyLoads.keys(), ...stored.keys()]);
     await Promise.all([...keys].map((key) => this.reload(key)));
   }
 
