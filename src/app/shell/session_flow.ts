@@ -91,12 +91,7 @@ export async function revokeSignedOutSessions() {
     const request = { method: 'POST', path: '/security/token/revoke', retryable: true } as const;
     const body = { refresh_token: tokens.refreshToken };
     try {
-      const response = await ApiClient.shared.send({
-        ...request,
-        body,
-        token: tokens.accessToken,
-      });
-      if (typeof response.body === 'string') throw new Error('not from our server'); // but a portal
+      await ApiClient.shared.send({ ...request, body, token: tokens.accessToken });
       await TokenStorage.removeSignedOutSession(tokens);
     } catch (error) {
       log.warn('❌ Token 未能注销', error);
