@@ -324,6 +324,7 @@ test('still lists and exports all charts after importing malicious ones', async 
   await clickButton(page, '学习记录');
   const records = [
     storedChart('键', { shuShuType: 'DaoJiaXiaoLiuRen', paiPanParams: { method: '__proto__' } }),
+    storedChart('生辰', { shuShuType: 'SiZhuBaZi', paiPanParams: { birthTime: { toString: 1 } } }),
     storedChart('长', { qiGuaShiXiang: `a${'\u0301'.repeat(1_000_000)}` }),
     storedChart('深', { paiPanParams: { list: 0 } }).replace(
       '"list":0',
@@ -336,7 +337,7 @@ test('still lists and exports all charts after importing malicious ones', async 
     buffer: Buffer.from(`{"records":[${records}]}`),
   });
   await clickButton(page, /^合并模式/);
-  await page.getByText('新增: 2 条').waitFor(); // the last one could not be exported again
+  await page.getByText('新增: 3 条').waitFor(); // the last one could not be exported again
   await button(page, '新居').waitFor();
   await captureDownload(page, () => clickButton(page, '导出记录'));
 });

@@ -35,7 +35,8 @@ function birthIn(record: ChartRecord): PersonIdentity | undefined {
 
 function parseBirth({ shuShuType, paiPanParams: params }: ChartRecord): PersonIdentity | undefined {
   const { birthTime = '', gender = '' } = methodOf(shuShuType).personParamKeys ?? {};
-  const birthDate = LocalDateTime.tryParse(String(params[birthTime] ?? ''));
+  const birthText = params[birthTime];
+  const birthDate = typeof birthText === 'string' ? LocalDateTime.tryParse(birthText) : undefined;
   const sex = params[gender];
   return birthDate && typeof sex === 'string' ? { name: '', gender: sex, birthDate } : undefined;
 }
