@@ -13,6 +13,16 @@ import { errorResponse } from './http/responses';
 import { productRoutes } from './sample_shop/shop';
 import type { Services } from './services';
 
+const ROUTES = [
+  accountRoutes,
+  credentialRoutes,
+  wechatBindingRoutes,
+  searchRoutes,
+  followRoutes,
+  notificationRoutes,
+  productRoutes,
+];
+
 /**
  * Creates the routes of the built-in back end. Every error is a response with status 200 and a code
  * of its own: clients take 404 for a missing path, and 500 for a network error.
@@ -23,10 +33,7 @@ export function builtInBackend(services: Services) {
   routes.route('/', avatarRoutes(services));
   routes.route('/content', contentRoutes(services));
   routes.use(limitBody());
-  const accounts = [accountRoutes, credentialRoutes, wechatBindingRoutes, productRoutes];
-  for (const routesOf of [...accounts, searchRoutes, followRoutes, notificationRoutes]) {
-    routes.route('/', routesOf(services));
-  }
+  for (const routesOf of ROUTES) routes.route('/', routesOf(services));
   routes.all('*', (c) => errorResponse(c, new ApiError(400, '暂不支持此操作')));
   routes.onError((error, c) => {
     if (error instanceof ApiError) return errorResponse(c, error);

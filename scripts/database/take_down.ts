@@ -78,7 +78,7 @@ async function takeFileDown(database: Database, url: string) {
 
 /**
  * Deletes a file and, if it is an image, the small copies that lists show (see `cover.ts`), also for
- * other posts. Returns false if there is none.
+ * other posts. Returns false if the file doesn't exist.
  */
 async function deleteWithCopies(database: Database, path: string): Promise<boolean> {
   const file = await database

@@ -106,8 +106,8 @@ class LineBuffer {
 
 /**
  * Replaces error messages of the service, which are about our account there and in its own
- * language. `^` would also match after the separators U+2028 and U+2029 within a line, and search
- * its rest for each of them.
+ * language. Uses a lookbehind, since `^` also matches after U+2028 and U+2029: a line with many of
+ * them would take quadratic time.
  */
 const replaceServiceErrors = (lines: string) =>
   lines.replace(/(?<![^\r\n])(?:data: ?)?(\{[^\r\n]*"error"[^\r\n]*)/g, (line, json) => {

@@ -37,8 +37,8 @@ const FORWARDED_OPTIONS = ['stream', 'temperature', 'max_tokens'];
 const SERVICE_TIMEOUT_MS = ANSWER_INACTIVITY_TIMEOUT_MS - 10_000;
 
 /**
- * Maximum length of the daily suggestion, and of the request for it, in characters of JSON. Such
- * short requests don't count as questions of the user.
+ * Maximum length of the daily suggestion in tokens, and of its request in characters of JSON.
+ * Requests within both don't count as questions.
  */
 const SHORT_ANSWER_TOKENS = 50;
 const SHORT_QUESTION_LENGTH = 1000;
@@ -89,10 +89,10 @@ export function chatProxy(
       const isShort =
         isLengthUpTo(SHORT_ANSWER_TOKENS, question.max_tokens) &&
         JSON.stringify(question.messages).length <= SHORT_QUESTION_LENGTH;
-      const action = isShort ? 'askForWord' : 'askConsultant';
+      const action = isShort ? 'askShortQuestion' : 'askConsultant';
       await rateLimiter.consume(action, subject, 1, isShort ? undefined : service.questionsPerHour);
       return forwardQuestion(c, service, question, async () => {
-        if (await rateLimiter.tryConsume('askInVain', subject)) {
+        if (await rateLimiter.tryConsume('refundQuestion', subject)) {
           await rateLimiter.refund(action, subject);
         }
       });
@@ -113,9 +113,9 @@ function errorResponse(c: Context, { code, message }: Pick<ApiError, 'code' | 'm
 }
 
 /**
- * Returns what the questions of a user are counted by: the phone number, if the back end sends it.
- * By id, questions that arrive while their account is deleted would be missing in the count of the
- * next account, and a user can register again and again.
+ * Returns the key for the rate limits of a user: the phone number, if the back end sends it.
+ * Counting by id would miss questions sent while an account is being deleted, so registering again
+ * would reset the limit.
  */
 const identifyUser = ({ phone, id, user_id }: JsonObject) =>
   String(/^\d{11}$/.test(String(phone)) ? phone : (id ?? user_id));

@@ -72,8 +72,8 @@ export function contentFileRoutes({ database, auth }: Services) {
   // A long text and its compressed copy take memory, and two of the threads that also read files.
   // Short ones are quick.
   const documentQueue = new FairQueue(2, nextRound);
-  // Only for these routes: all others may be forwarded to a file host, however slow or large its
-  // responses are.
+  // Applied per route: other paths may be forwarded to a file host, whose slow or large responses
+  // would block the queue.
   const queueDocument: MiddlewareHandler = (c, next) => documentQueue.run(auth.clientOf(c), next);
   const send = (c: Context, bytes: Buffer) => c.body(new Uint8Array(bytes), 200, JSON_HEADERS);
   const publishedPath = '/content/content/post/:id/published/1/content.json';

@@ -10,7 +10,7 @@ type Migration = string | { sqlite: string; postgres: string };
  * CASCADE, so that it is deleted with the account, and is also listed in `deletion.ts` if it can be
  * thousands of rows.
  *
- * Avoid new ones. The previous version rejects a database that has run them, so a rollback requires
+ * Avoid new migrations. The previous version rejects a database that has run them, so a rollback requires
  * a backup, which lacks all data since the update. And while several servers are restarted one by
  * one, some of them still use the tables as they were.
  */

@@ -27,8 +27,8 @@ const SITE_HEADERS = [
 export function createForwarder(behindProxy?: boolean) {
   async function forward(c: Context, host: string, path: string) {
     const { raw } = c.req;
-    // `proxy` itself removes those that are about the connection, such as `Connection: upgrade`,
-    // which many reverse proxies add. If they were passed to it separately, it would keep them.
+    // Changed here, since `proxy` removes hop-by-hop headers, such as the `Connection: upgrade` of
+    // many reverse proxies, from `raw`, but not from its option `headers`.
     raw.headers.set('x-forwarded-for', remoteAddressOf(c, behindProxy));
     for (const name of ['host', 'cookie', 'expect']) raw.headers.delete(name);
     try {
@@ -58,7 +58,7 @@ export function createForwarder(behindProxy?: boolean) {
 
   /**
    * Forwards to a host that isn't part of the back end. Even requests that the application sends
-   * without a token may have one: browsers keep it when another host redirects them here.
+   * without a token may have one: browsers keep it when the back end redirects a request to them.
    */
   const withoutToken = (host: string) => (c: Context) => {
     c.req.raw.headers.delete('Authorization');

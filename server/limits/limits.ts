@@ -71,10 +71,10 @@ const BUSY_NETWORK_ERROR: RateLimit['error'] = [
 export const RATE_LIMITS = {
   /**
    * SMS codes sent to a number, and wrong attempts at them. All strangers together have 960
-   * attempts a day, and would need more than a year. A network has a fifth of both, so that the
-   * owner can still sign in elsewhere. Even the two networks of a connection with IPv4 and IPv6
-   * can't exhaust them, not even at the end of one time window and the start of the next. Trusted
-   * browsers of the owner are counted separately.
+   * attempts a day, and would need more than a year. A network may use a fifth of each limit, so
+   * that the owner can sign in from another one. A connection with IPv4 and IPv6 counts as two
+   * networks, and can't exhaust the limits even across two time windows. Trusted browsers of the
+   * owner are counted separately.
    */
   sendCode: { by: ['phone', 'isTrusted'], max: 40, windowMs: HOUR, error: BUSY_PHONE_ERROR },
   sendCodeFromNetwork: {
@@ -92,8 +92,8 @@ export const RATE_LIMITS = {
   },
   /**
    * SMS codes that a network has sent to any numbers and never used, and its wrong attempts at any
-   * numbers. Each code that is used makes up for one of both. So they stop an attacker, but not a
-   * school that signs in from one address on a Monday morning.
+   * numbers. Each code that is used also refunds one unused code and one wrong attempt, so the limits
+   * stop an attacker, but not a school that signs in from one address on a Monday morning.
    */
   leaveCodeUnused: { by: ['network'], max: 100, windowMs: HOUR, error: BUSY_NETWORK_ERROR },
   tryCodeOfAnyNumber: {
@@ -153,12 +153,22 @@ export const RATE_LIMITS = {
     error: [429, '提问过于频繁，请稍后再试'],
   },
   /**
-   * Questions without a complete answer are refunded: a user who makes the service fail could
-   * otherwise ask forever.
+   * Refunds for questions without a complete answer. Limited, since a user who makes the service
+   * fail could otherwise ask forever.
    */
-  askInVain: { by: ['user'], max: 20, windowMs: HOUR, error: [429, '提问过于频繁，请稍后再试'] },
+  refundQuestion: {
+    by: ['user'],
+    max: 20,
+    windowMs: HOUR,
+    error: [429, '提问过于频繁，请稍后再试'],
+  },
   /** Short answers, such as the daily suggestion. */
-  askForWord: { by: ['user'], max: 20, windowMs: HOUR, error: [429, '请求过于频繁，请稍后再试'] },
+  askShortQuestion: {
+    by: ['user'],
+    max: 20,
+    windowMs: HOUR,
+    error: [429, '请求过于频繁，请稍后再试'],
+  },
 } satisfies Record<string, RateLimit>;
 
 export type LimitedAction = keyof typeof RATE_LIMITS;

@@ -5,8 +5,8 @@ import { Hono } from 'hono';
 const TARGETS = ['calendar', 'trigrams', 'compass'];
 
 /**
- * Read at startup, since an update may move the files while the server runs. Earlier versions read
- * them on request, from `server/backend/carousel`, which therefore links to their folder.
+ * Loaded at startup, since an update may replace the files. Earlier versions load them on request,
+ * from `server/backend/carousel`: that link is for servers that still run during the update.
  */
 const IMAGES = TARGETS.map((_, slot) =>
   readFileSync(`server/sample_shop/carousel/${slot + 1}.webp`),

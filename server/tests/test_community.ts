@@ -1,5 +1,7 @@
+// Starts a server with two users for each test file that imports this module.
+
 import { afterAll, beforeAll, expect } from 'vitest';
-import { startTestBackend } from './test_server';
+import { startTestBackend, type TestBackend } from './test_server';
 
 export interface Person {
   id: string;
@@ -7,8 +9,7 @@ export interface Person {
   request: (method: string, path: string, body?: unknown) => ReturnType<typeof backend.request>;
 }
 
-/** A server with two users, which every test file that imports this module starts for itself. */
-export let backend: Awaited<ReturnType<typeof startTestBackend>>;
+export let backend: TestBackend;
 export let anna: Person;
 export let berta: Person;
 

@@ -89,6 +89,8 @@ export async function startTestBackend(settings: Partial<Settings> = {}) {
   };
 }
 
+export type TestBackend = Awaited<ReturnType<typeof startTestBackend>>;
+
 /** Creates a small PNG whose header claims another size: drawing a large one takes seconds. */
 export async function pngClaimingSize(width: number, height: number): Promise<Buffer> {
   const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'red' } })

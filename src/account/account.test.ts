@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { startTestBackend } from '../../server/tests/test_server';
+import { startTestBackend, type TestBackend } from '../../server/tests/test_server';
 import { config } from '../app/config';
 import { Lifetime } from '../app/lifetime';
 import { ApiClient } from '../app/net/api_client';
@@ -22,7 +22,7 @@ import { WechatBindService } from './wechat_service';
 
 const messages = vi.spyOn(ToastService, 'error');
 let wechatUser: string | null = 'anna';
-let backend: Awaited<ReturnType<typeof startTestBackend>>;
+let backend: TestBackend;
 
 beforeAll(async () => {
   backend = await startTestBackend({ wechatTest: true });

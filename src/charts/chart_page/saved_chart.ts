@@ -28,7 +28,7 @@ export class SavedChart {
     return this.id === undefined ? undefined : this.records.findById(this.id);
   }
 
-  get isUpToDate() {
+  get isSaved() {
     return !this.isCastAnew && this.record !== undefined;
   }
 
@@ -57,23 +57,28 @@ export class SavedChart {
   private mergeWithRecord(chart: ChartRecord): ChartRecord {
     const { base, record } = this;
     if (!record || !base) return chart;
-    const rules = compareStructural(base.rules, chart.rules) ? record.rules : undefined;
-    const isSame = base.copyWith({ rules: chart.rules }).sameContent(chart);
-    return (isSame ? record : chart).copyWith({ rules: rules ?? chart.rules });
+    const isInputUnchanged = base.copyWith({ rules: chart.rules }).sameContent(chart);
+    const areRulesUnchanged = compareStructural(base.rules, chart.rules);
+    return (isInputUnchanged ? record : chart).copyWith({
+      rules: areRulesUnchanged ? (record.rules ?? chart.rules) : chart.rules,
+    });
   }
 
-  /** Saves changed rules in the record, if there is one. */
-  async saveRules(rules: JsonObject, before: JsonObject) {
+  /** Saves changed rules in the record, if there is one, with the current time. */
+  async saveRules(rules: JsonObject, previousRules: JsonObject) {
     const { record } = this;
     if (!record) return;
     const changes = { rules, savedTime: undefined, notes: undefined }; // preserves the stored note
     // Records of earlier versions have no rules, and would count as unchanged.
     await this.records.save(
-      asUpdateOf(record.copyWith({ rules: before }), record.copyWith(changes)),
+      asUpdateOf(record.copyWith({ rules: previousRules }), record.copyWith(changes)),
     );
   }
 
-  /** Switches to the other record whenever another browser tab merges this one into it. */
+  /**
+   * Switches to the identical record when another browser tab merges this one into it. If that one
+   * has other rules, the chart becomes unsaved instead.
+   */
   watchMerges(currentChart: () => ChartRecord): () => void {
     return reaction(
       () => this.isDeleted,
@@ -82,7 +87,9 @@ export class SavedChart {
         const duplicate = await findDuplicate(currentChart(), this.records);
         if (!duplicate) return;
         await this.records.loadNote(duplicate.id);
-        runInAction(() => (this.id = duplicate.id));
+        runInAction(() => {
+          if (this.isDeleted) this.id = duplicate.id; // otherwise it was saved in the meantime
+        });
       },
     );
   }

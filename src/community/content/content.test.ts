@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startTestBackend } from '../../../server/tests/test_server';
+import { startTestBackend, type TestBackend } from '../../../server/tests/test_server';
 import { assetUrl } from '../../app/asset_url';
 import { config } from '../../app/config';
 import { ApiClient } from '../../app/net/api_client';
@@ -181,7 +181,7 @@ test('backfills summaries and likes that the lists of a server omit', async () =
   send.mockRestore();
 });
 
-let backend: Awaited<ReturnType<typeof startTestBackend>>;
+let backend: TestBackend;
 const home = config.apiBase;
 const files = config.assetBase;
 const community = config.communityBase;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPosts, idsOf } from '../../../scripts/test_kit/posts';
+import { createPosts, numericIdsOf } from '../../../scripts/test_kit/posts';
 import { ApiClient } from '../../app/net/api_client';
 import { ToastService } from '../../app/ui/toast';
 import { LocalDateTime } from '../../calendar_core/core/local_date_time';
@@ -22,7 +22,7 @@ test('shows the posts of a user right after they are followed', async () => {
   await state.start();
   people.push({ id: '7', nickname: '甲' });
   await FollowService.follow('7', '1');
-  await expect.poll(() => idsOf(state.posts)).toEqual([7]);
+  await expect.poll(() => numericIdsOf(state.posts)).toEqual([7]);
   state.life.end();
 });
 
@@ -46,7 +46,7 @@ test('shows the posts of two users who are followed in quick succession', async 
   }
   state.setVisible(true);
   await expect.poll(() => state.isLoadingPosts).toBe(false);
-  expect(idsOf(state.posts)).toEqual([7, 8]);
+  expect(numericIdsOf(state.posts)).toEqual([7, 8]);
   state.life.end();
 });
 
@@ -72,7 +72,7 @@ test('shows followed users at once and posts as they arrive, even if one request
   await expect.poll(() => [state.posts.length, state.isLoadingPosts]).toEqual([18, true]);
   respond();
   await expect.poll(() => state.isLoadingPosts).toBe(false);
-  expect(idsOf(state.posts)).toEqual([
+  expect(numericIdsOf(state.posts)).toEqual([
     20, 19, 18, 17, 16, 15, 14, 13, 12, 11, 10, 9, 7, 6, 5, 4, 3, 2, 1,
   ]);
   state.select('8');
@@ -95,7 +95,10 @@ test('reports a failed refresh if older posts remain', async () => {
   await state.load();
   expect(toast).not.toHaveBeenCalled();
   await state.load();
-  expect([idsOf(state.posts), toast.mock.calls]).toEqual([[7], [['网络异常，请检查网络后重试']]]);
+  expect([numericIdsOf(state.posts), toast.mock.calls]).toEqual([
+    [7],
+    [['网络异常，请检查网络后重试']],
+  ]);
   state.life.end();
 });
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createPosts, idsOf } from '../../../scripts/test_kit/posts';
+import { createPosts, numericIdsOf } from '../../../scripts/test_kit/posts';
 import { PostFeed } from './post_feed';
 
 test('loads the page after the last one, skips duplicates and stops after the final page', async () => {
@@ -26,10 +26,10 @@ test('loads the page after the last one, skips duplicates and stops after the fi
     second,
     { offset: 5, cursor: 'b' },
   ]);
-  expect(idsOf(feed.posts)).toEqual([9, 8, 7, 6, 5]);
+  expect(numericIdsOf(feed.posts)).toEqual([9, 8, 7, 6, 5]);
   await feed.refresh();
   // There are others between them and the old pages.
-  expect([idsOf(feed.posts), feed.total]).toEqual([[19, 18], 15]);
+  expect([numericIdsOf(feed.posts), feed.total]).toEqual([[19, 18], 15]);
 });
 
 test('ends the list when a server keeps sending the same posts', async () => {
@@ -38,7 +38,7 @@ test('ends the list when a server keeps sending the same posts', async () => {
   await feed.refresh();
   expect(feed.hasMore).toBe(true);
   await feed.loadMore();
-  expect([idsOf(feed.posts), feed.hasMore]).toEqual([[1, 2], false]);
+  expect([numericIdsOf(feed.posts), feed.hasMore]).toEqual([[1, 2], false]);
 });
 
 test('ignores a page that arrives after the list was refreshed', async () => {
@@ -54,7 +54,7 @@ test('ignores a page that arrives after the list was refreshed', async () => {
   await feed.refresh();
   respond({ posts: createPosts(1), hasMore: true });
   await more;
-  expect(idsOf(feed.posts)).toEqual([3, 2]);
+  expect(numericIdsOf(feed.posts)).toEqual([3, 2]);
 });
 
 test('adds the newest posts on revalidation and keeps the pages that were loaded before', async () => {
@@ -70,5 +70,5 @@ test('adds the newest posts on revalidation and keeps the pages that were loaded
   await feed.loadMore();
   await feed.revalidate();
   await feed.revalidate();
-  expect([idsOf(feed.posts), feed.total, feed.hasMore]).toEqual([[4, 3, 2, 1], 4, false]);
+  expect([numericIdsOf(feed.posts), feed.total, feed.hasMore]).toEqual([[4, 3, 2, 1], 4, false]);
 });
