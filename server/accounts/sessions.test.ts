@@ -45,6 +45,21 @@ test('expires access tokens after two hours, and sessions thirty days after the 
   await expect(sessions.refresh(second.refresh_token)).rejects.toMatchObject({ code: 4003 });
 });
 
+test('ends a replaced session after five minutes, even if an attacker is refreshing its tokens', async () => {
+  const copied = await sessions.create(userId);
+  const { sessionId } = await sessions.authenticate(copied.access_token);
+  const [fresh, refreshed] = await Promise.all([
+    sessions.replace(userId, sessionId),
+    sessions.refresh(copied.refresh_token).catch(() => copied),
+  ]);
+  now += 5 * 60_000;
+  for (const { access_token, refresh_token } of [copied, refreshed]) {
+    await expect(sessions.authenticate(access_token)).rejects.toMatchObject({ code: 4001 });
+    await expect(sessions.refresh(refresh_token)).rejects.toMatchObject({ code: 4003 });
+  }
+  expect((await sessions.authenticate(fresh.access_token)).user.id).toBe(userId);
+});
+
 test('ends the oldest session of a user with more than a thousand, so that signing in never fills the disk', async () => {
   const first = await sessions.create(userId);
   const second = await sessions.create(userId);

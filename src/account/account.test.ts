@@ -67,6 +67,9 @@ test('binds a phone number at the first login with WeChat; later logins need onl
     passwordSet: true,
   });
 
+  const { refreshToken } = TokenStorage;
+  await AuthService.changePassword('Abcdefg1-', 'Abcdefg1_', 'Abcdefg1_');
+  expect(TokenStorage.refreshToken).not.toBe(refreshToken); // which an attacker may have copied
   await signOut();
   await loginState().loginWithWechat();
   expect(session.phone).toBe('13800138030');

@@ -1,8 +1,9 @@
-import { type JsonObject, requireObject } from '../app/json';
+import { isObject, type JsonObject, requireObject } from '../app/json';
 import type { ApiRequest } from '../app/net/api_request';
 import { ApiException, type ApiResponse } from '../app/net/api_response';
 import { fetchRawResponse, parseEnvelope } from '../app/net/fetch_raw_response';
 import { randomId } from '../app/platform/random';
+import { session } from '../app/stores/session_store';
 import { TokenStorage } from '../app/stores/token_storage';
 
 interface Credentials {
@@ -55,13 +56,13 @@ export const AuthService = {
       throw new ApiException(400, '手机号、新密码与确认密码均为必填');
     }
     if (newPassword !== confirmPassword) throw new ApiException(400, '两次输入的密码不一致');
-    return post('设置密码', '/user/password/set', {
+    return postCredentials('设置密码', '/user/password/set', {
       body: { phone, new_password: newPassword, confirm_password: confirmPassword },
     });
   },
 
   changePassword: (oldPassword: string, newPassword: string, confirmPassword: string) =>
-    post('修改密码', '/user/password/reset', {
+    postCredentials('修改密码', '/user/password/reset', {
       body: {
         old_password: oldPassword,
         new_password: newPassword,
@@ -92,7 +93,7 @@ export const AuthService = {
       confirm_password: confirmPassword,
     };
     return withIdempotencyKey((attempt) =>
-      post('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }),
+      postCredentials('重置密码', '/user/password/forgot/reset', { body: { ...body, attempt } }),
     );
   },
 
@@ -108,7 +109,7 @@ export const AuthService = {
 
   confirmPhoneRebind: (targetPhone: string, targetCode: string) =>
     withIdempotencyKey((attempt) =>
-      post('确认换绑', '/user/phone/rebind/confirm', {
+      postCredentials('确认换绑', '/user/phone/rebind/confirm', {
         body: { target_phone: targetPhone, target_code: targetCode, attempt },
       }),
     ),
@@ -135,6 +136,21 @@ async function post(action: string, path: string, options: Pick<ApiRequest, 'bod
     () => undefined,
     action,
   ) as ApiResponse<undefined>;
+}
+
+/**
+ * Changes the password or phone number. The server may replace the tokens, in case an attacker has
+ * copied them.
+ */
+async function postCredentials(action: string, path: string, options: Pick<ApiRequest, 'body'>) {
+  const { userId } = session;
+  const rawResponse = await fetchRawResponse('POST', path, { ...options, retryable: true });
+  const response = parseEnvelope(rawResponse, (data) => data, action);
+  // The user may have signed out meanwhile.
+  if (userId && userId === session.userId && isObject(response.data)) {
+    await saveTokens(response.data);
+  }
+  return response;
 }
 
 /** Saves the tokens, which are in `data` itself or in its object `token`. */
