@@ -35,6 +35,8 @@ export const OUTPUT_IMAGE_TYPE = 'image/webp';
 
 /** Each task takes much memory, and one of the few threads that also read files. */
 const imageQueue = new FairQueue(1);
+/** Animations can take ten seconds each. Still images don't wait for them. */
+const animationQueue = new FairQueue(1);
 
 /** Rejects an image that would freeze the devices of its readers. Reads only its header. */
 export async function validateImage(upload: Buffer) {
@@ -50,7 +52,8 @@ export async function createAvatar(upload: Buffer, client: string): Promise<Buff
   validateResolution(width, height * frames, maxPixels);
   const side = Math.min(width, height, frames > 1 ? ANIMATED_AVATAR_SIDE : AVATAR_SIDE);
   const avatar = sharp(image, { animated: true }).autoOrient().resize(side, side).webp();
-  return imageQueue.run(client, () => avatar.toBuffer().catch(rejectCorrupt));
+  const queue = frames > 1 ? animationQueue : imageQueue;
+  return queue.run(client, () => avatar.toBuffer().catch(rejectCorrupt));
 }
 
 /**

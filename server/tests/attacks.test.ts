@@ -240,6 +240,13 @@ test('counts the chunks of an image before the image library reads them', async 
   // All frames at once.
   await expect(createAvatar(gifOf(20, '\xd0\x07'), 'client')).rejects.toThrow('2000×40000');
 
+  // Still images don't wait for animations, which take far longer.
+  const avatars = [gifOf(500, '\xc8\0'), await redImage().png().toBuffer()].map((image) =>
+    createAvatar(image, 'client').then(() => image),
+  );
+  expect((await Promise.race(avatars))[0]).toBe(137);
+  await Promise.all(avatars);
+
   const jpeg = await redImage().jpeg({ progressive: true }).toBuffer();
   const png = await redImage().png().toBuffer();
   const webp = await redImage().webp().toBuffer();
