@@ -14,7 +14,12 @@ export function searchRoutes({ database, auth }: Services) {
     const { user } = await auth.requireSession(c);
     const page = integerQuery(c, 'page', 0, 20);
     const size = integerQuery(c, 'size', 20, 50) || 20;
-    const found = await searchPosts(database, c.req.query('keyword') ?? '', (page + 1) * size + 1);
+    const found = await searchPosts(
+      database,
+      c.req.query('keyword') ?? '',
+      (page + 1) * size + 1,
+      String(user.id),
+    );
     const shown = found.slice(page * size, (page + 1) * size);
     const posts = publishedPosts(database).where('number', 'in', shown);
     // The search sorts by number, which a post gets when it is written; it may have been published

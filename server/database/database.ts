@@ -5,6 +5,7 @@ import {
   type Dialect,
   Kysely,
   PostgresDialect,
+  type RawBuilder,
   SqliteDialect,
   sql,
   type Transaction,
@@ -15,6 +16,7 @@ import { ApiError, DISK_FULL_MESSAGE } from '../errors';
 import { KeyedSemaphore } from '../limits/concurrency_limit';
 import { describeError, log } from '../log';
 import { type Settings, StartupError } from '../settings';
+import { BackgroundReader } from './background_reader';
 import { Checkpoints } from './checkpoints';
 import { migratePostgres } from './migrations';
 import { openSqliteFile } from './sqlite_file';
@@ -31,6 +33,7 @@ export class Database extends Kysely<Tables> {
     readonly kind: 'sqlite' | 'postgres',
     private readonly checkpoints?: Checkpoints,
     private readonly folder?: string,
+    private readonly reader?: BackgroundReader,
   ) {
     super({ dialect });
   }
@@ -45,6 +48,15 @@ export class Database extends Kysely<Tables> {
     if (bavail * bsize >= MIN_FREE_BYTES) return;
     log(`The disk of ${this.folder} is nearly full: posts, drafts and files are rejected.`);
     throw new ApiError(507, DISK_FULL_MESSAGE);
+  }
+
+  /**
+   * Runs a query that may take long, without blocking other requests. Await each before the next
+   * one.
+   */
+  async runSlowQuery<Row>(query: RawBuilder<Row>): Promise<Row[]> {
+    if (this.reader) return this.reader.read(query.compile(this));
+    return (await query.execute(this)).rows;
   }
 
   /** Waits while the write-ahead log is too long. Await it before large writes. */
@@ -70,6 +82,7 @@ export class Database extends Kysely<Tables> {
   }
 
   override async destroy() {
+    await this.reader?.close();
     await this.checkpoints?.close();
     await super.destroy();
   }
@@ -114,6 +127,7 @@ function openSqlite(folder: string): Database {
     'sqlite',
     new Checkpoints(file.name),
     folder,
+    new BackgroundReader(file.name),
   );
 }
 

@@ -362,6 +362,23 @@ test('searches texts that repeat two characters thousands of times as fast as ot
   await database.destroy();
 }, 20_000);
 
+test('searches without blocking other requests, and lets users take turns', async () => {
+  const { dataFolder, databaseUrl } = copies[0];
+  const database = await openDatabase({ dataFolder, databaseUrl });
+  const finished: string[] = [];
+  const search = (client: string) =>
+    searchPosts(database, '的是', 1, client).then(() => finished.push(client));
+  const flood = Array.from({ length: 11 }, () => search('flood'));
+  await expect(search('flood')).rejects.toThrow('请求过于频繁');
+  const honest = search('honest');
+  let rounds = 0;
+  for (; !finished.includes('honest'); rounds++) await nextRound();
+  expect(rounds).toBeGreaterThan(50);
+  expect(finished.length).toBeLessThan(6);
+  await Promise.all([honest, ...flood]);
+  await database.destroy();
+});
+
 test('serves a long text as bytes, since converting it to a string blocks other requests', async () => {
   const [{ request, signIn, dataFolder, databaseUrl }] = copies;
   const { access_token } = await signIn('13800138102');
