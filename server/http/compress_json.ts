@@ -8,16 +8,17 @@ const gzipAsync = promisify<Buffer, Buffer>(gzip);
 
 /**
  * Compresses JSON responses. Most are compressed synchronously, since a round trip to another
- * thread takes longer.
+ * thread takes longer. Uncompressed ones are sent as bytes, too: unread text takes five times as
+ * much memory as `dropSlowReaders` counts.
  */
 export const compressJson: MiddlewareHandler = async (c, next) => {
   await next();
   const { status, headers } = c.res;
   if (!headers.get('Content-Type')?.startsWith('application/json')) return;
   headers.set('Vary', 'Accept-Encoding');
-  if (!/\bgzip\b/.test(c.req.header('Accept-Encoding') ?? '')) return;
+  const acceptsGzip = /\bgzip\b/.test(c.req.header('Accept-Encoding') ?? '');
   let body: Buffer = Buffer.from(await c.res.arrayBuffer());
-  if (body.length >= MIN_BYTES) {
+  if (acceptsGzip && body.length >= MIN_BYTES) {
     body = body.length < MAX_SYNC_BYTES ? gzipSync(body) : await gzipAsync(body);
     headers.set('Content-Encoding', 'gzip');
   }
