@@ -7,7 +7,7 @@ import { chatProxy } from './chat/chat_proxy';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './http/forward';
 import { staticFiles } from './http/static_files';
-import { limitConcurrency } from './limits/concurrency_limit';
+import { limitConcurrency, limitUnfinished } from './limits/concurrency_limit';
 import { carouselFileRoutes } from './sample_shop/carousel';
 import { productPage } from './sample_shop/shop';
 import { createServices, type ServerContext } from './services';
@@ -24,7 +24,8 @@ export function createApplication(context: ServerContext) {
   const services = createServices(context);
   const ownRoutes = builtInBackend(services);
   const forward = createForwarder(settings.behindProxy);
-  application.use(rejectSuspicious, drainUnreadBody);
+  const clientOf = (c: Context) => services.auth.clientOf(c);
+  application.use(rejectSuspicious, drainUnreadBody, limitUnfinished(clientOf));
   application.on('ALL', ['/api/*', '/security/*', '/community/*'], disableMimeSniffing);
 
   /** Fetches the profile as the client would: rate limits and queues go by its address. */
@@ -43,7 +44,7 @@ export function createApplication(context: ServerContext) {
     application.all('/security/*', forward.to(hosts.api));
     application.put('/upload/*', forward.withoutPrefix(hosts.api)); // large files of posts
   } else {
-    application.use(limitConcurrency((c) => services.auth.clientOf(c)));
+    application.use(limitConcurrency(clientOf));
     application.route('/api', ownRoutes);
     application.route('/files', avatarFileRoutes(services.database));
     if (!hosts.asset) application.route('/files', carouselFileRoutes());

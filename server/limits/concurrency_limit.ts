@@ -1,7 +1,8 @@
 import { performance } from 'node:perf_hooks';
+import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { acceptPendingConnections, FairQueue } from './fair_queue';
-import { networkOf } from './limits';
+import { BUSY_NETWORK_ERROR, networkOf } from './limits';
 
 /**
  * Limits the concurrency for each key, such as a user or network. Tasks of one key never wait for
@@ -48,13 +49,20 @@ const MAX_SLOT_MS = 1000;
  * thousands waits for its own requests, and delays no other network. The clients of a network take
  * turns.
  */
-export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHandler {
+export function limitConcurrency(
+  clientOf: (c: Context) => string,
+): MiddlewareHandler<{ Bindings: Partial<HttpBindings> }> {
   const running = new KeyedSemaphore(MAX_CONCURRENT);
   const starting = new KeyedSemaphore(1);
   return async (c, next) => {
     const client = clientOf(c);
     const network = networkOf(client);
     const release = await running.acquire(network, client);
+    if (c.env?.outgoing?.destroyed) {
+      // Requests of a client that keeps disconnecting would otherwise fill the memory.
+      release();
+      return c.body(null);
+    }
     const releaseStart = await starting.acquire(network, client);
     // So that requests of other networks don't wait for this one.
     await acceptPendingConnections().then(releaseStart);
@@ -69,6 +77,30 @@ export function limitConcurrency(clientOf: (c: Context) => string): MiddlewareHa
     } finally {
       clearInterval(timer);
       release();
+    }
+  };
+}
+
+/**
+ * More than the connections of a network: beyond this, most of its clients have disconnected, but
+ * their requests still wait for each other.
+ */
+const MAX_UNFINISHED = 2000;
+
+/** Rejects requests of a network with so many unfinished ones that they could fill the memory. */
+export function limitUnfinished(clientOf: (c: Context) => string): MiddlewareHandler {
+  const unfinished = new Map<string, number>();
+  return async (c, next) => {
+    const network = networkOf(clientOf(c));
+    const count = unfinished.get(network) ?? 0;
+    if (count >= MAX_UNFINISHED) return c.json({ code: 429, msg: BUSY_NETWORK_ERROR[1] }, 429);
+    unfinished.set(network, count + 1);
+    try {
+      await next();
+    } finally {
+      const rest = unfinished.get(network)! - 1;
+      if (rest) unfinished.set(network, rest);
+      else unfinished.delete(network);
     }
   };
 }
