@@ -68,6 +68,8 @@ test('binds a phone number at the first login with WeChat; later logins need onl
   });
 
   const { refreshToken } = TokenStorage;
+  const body = { refresh_token: refreshToken };
+  expect((await backend.request('POST', '/security/token/refresh', body)).code).toBe(0);
   await AuthService.changePassword('Abcdefg1-', 'Abcdefg1_', 'Abcdefg1_');
   expect(TokenStorage.refreshToken).not.toBe(refreshToken); // which an attacker may have copied
   await signOut();

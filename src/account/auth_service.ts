@@ -146,10 +146,9 @@ async function postCredentials(action: string, path: string, options: Pick<ApiRe
   const { userId } = session;
   const rawResponse = await fetchRawResponse('POST', path, { ...options, retryable: true });
   const response = parseEnvelope(rawResponse, (data) => data, action);
-  // The user may have signed out meanwhile.
-  if (userId && userId === session.userId && isObject(response.data)) {
-    await saveTokens(response.data);
-  }
+  // The user may have signed out meanwhile. There is no user yet during the first login with WeChat.
+  const isSameSession = TokenStorage.accessToken && session.userId === userId;
+  if (isSameSession && isObject(response.data)) await saveTokens(response.data);
   return response;
 }
 
