@@ -60,6 +60,15 @@ test('ends a replaced session after five minutes, even if an attacker is refresh
   expect((await sessions.authenticate(fresh.access_token)).user.id).toBe(userId);
 });
 
+test('accepts the access token of a replaced session for five minutes, even if it was about to expire', async () => {
+  const { access_token } = await sessions.create(userId);
+  now = 2 * HOUR - 1;
+  const { sessionId } = await sessions.authenticate(access_token);
+  await sessions.replace(userId, sessionId);
+  now += 5 * 60_000 - 1;
+  expect((await sessions.authenticate(access_token)).sessionId).toBe(sessionId);
+});
+
 test('ends the oldest session of a user with more than a thousand, so that signing in never fills the disk', async () => {
   const first = await sessions.create(userId);
   const second = await sessions.create(userId);

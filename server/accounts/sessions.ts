@@ -135,7 +135,8 @@ export class Sessions {
    */
   async replace(userId: number, sessionId: number) {
     const until = this.clock() + REPLACED_TTL_MS;
-    await this.update(sessionId, { refresh_hash: '', replaced_hash: null, until });
+    const replaced = { refresh_hash: '', replaced_hash: null, access_until: until, until };
+    await this.update(sessionId, replaced);
     return this.create(userId);
   }
 
