@@ -10,10 +10,14 @@ import { isBlank, isLongerThan, readString } from '../http/requests';
 
 export type User = Selectable<Tables['users']>;
 
+/** What a request has proved to know about a user: always the phone number, perhaps the password. */
+export type VerifiedUser = Pick<User, 'id' | 'phone'> & Partial<Pick<User, 'password'>>;
+
 /** Publishes the built-in articles. */
 export const SYSTEM_USER = { id: 0, nickname: 'Lumivar' };
 
 export const PHONE_TAKEN_ERROR = new ApiError(ERROR_CODES.phoneTaken, '该手机号已被使用');
+export const CREDENTIALS_CHANGED_ERROR = new ApiError(409, '账号信息刚刚变更，请重试');
 const WECHAT_TAKEN_ERROR = new ApiError(ERROR_CODES.wechatTaken, '该微信已被其他用户绑定');
 
 /** Texts that users edit themselves, with their maximum length in characters. */
@@ -77,13 +81,32 @@ export class Users {
   }
 
   setAvatar = (id: number, avatar: string) => this.set(id, { avatar, updated_at: nowIso() });
-  setPassword = (id: number, hash: string) => this.set(id, { password: hash });
-  setPhone = (id: number, phone: string) =>
-    this.set(id, { phone }).catch(onUniqueViolation(PHONE_TAKEN_ERROR));
   setWechat = (id: number, wechat: string) =>
     this.set(id, { wechat, wechat_bound_at: nowIso() }).catch(
       onUniqueViolation(WECHAT_TAKEN_ERROR),
     );
+
+  /**
+   * Sets the password or phone number. Throws if another request has changed what this one had
+   * verified: it may come from an attacker whom the owner has just signed out.
+   */
+  async setCredentials(
+    { id, phone, password }: VerifiedUser,
+    changes: Partial<Pick<User, 'phone' | 'password'>>,
+  ): Promise<User> {
+    let query = this.database
+      .updateTable('users')
+      .set(changes)
+      .where('id', '=', id)
+      .where('phone', '=', phone);
+    if (password !== undefined) query = query.where('password', 'is not distinct from', password);
+    const user = await query
+      .returningAll()
+      .executeTakeFirst()
+      .catch(onUniqueViolation(PHONE_TAKEN_ERROR));
+    if (!user) throw CREDENTIALS_CHANGED_ERROR;
+    return user;
+  }
 
   private find<Column extends 'id' | 'phone' | 'wechat'>(column: Column, value: string | number) {
     return this.database
