@@ -96,12 +96,16 @@ test('accepts an SMS code once, also after wrong ones, and sends another after a
 test('accepts a repeated attempt after a lost response, but no other attempt with the same code', async () => {
   const phone = '13800138023';
   const next = '13800138024';
-  const { access_token: token } = await backend.signIn(phone);
+  let { access_token: token } = await backend.signIn(phone);
   const codesOf = async (path: string, body: object, attempts: (string | undefined)[]) => {
     const codes: number[] = [];
+    let newToken = token;
     for (const attempt of attempts) {
-      codes.push((await backend.request('POST', path, { ...body, attempt }, token)).code);
+      const { code, data } = await backend.request('POST', path, { ...body, attempt }, token);
+      codes.push(code);
+      newToken = data?.access_token ?? newToken;
     }
+    token = newToken;
     return codes;
   };
   await askForResetCode(phone);
@@ -497,9 +501,14 @@ test('ends sessions whose tokens were copied, or that began with the old SIM car
     backend.request('POST', `/user/phone/rebind/${name}`, body, own.access_token);
   await step('send-origin-code', { origin_phone: phone });
   const proof = { origin_phone: phone, origin_code: backend.codeFor(phone) };
-  await step('send-target-code', { ...proof, target_phone: next });
-  const code = { target_phone: next, target_code: backend.codeFor(next) };
-  const { data: renewed } = await step('confirm', code);
+  const codes: object[] = [];
+  for (const target_phone of [next, '13800138083']) {
+    await step('send-target-code', { ...proof, target_phone });
+    codes.push({ target_phone, target_code: backend.codeFor(target_phone), attempt: 'first' });
+  }
+  await step('confirm', codes[0]);
+  const { data: renewed } = await step('confirm', codes[0]); // the response got lost
+  expect((await step('confirm', codes[1])).code).toBe(4001); // by an attacker who copied the token
   isChanged = true;
   await attacker;
   expect((await profileOf(renewed.access_token)).data.user_profile.phone).toBe(next);
