@@ -60,12 +60,13 @@ test('ends a replaced session after five minutes, even if an attacker is refresh
   expect((await sessions.authenticate(fresh.access_token)).user.id).toBe(user.id);
 });
 
-test('accepts the access token of a replaced session for five minutes, even if it was about to expire', async () => {
-  const { access_token } = await sessions.create(user);
+test('accepts the access token of a replaced session for five minutes, even if it was about to expire and another tab refreshes it', async () => {
+  const { access_token, refresh_token } = await sessions.create(user);
   now = 2 * HOUR - 1;
   const { sessionId } = await sessions.authenticate(access_token);
   await sessions.replace(user, sessionId);
   now += 5 * 60_000 - 1;
+  await expect(sessions.refresh(refresh_token)).rejects.toMatchObject({ code: 409 });
   expect((await sessions.authenticate(access_token)).sessionId).toBe(sessionId);
 });
 

@@ -512,7 +512,8 @@ test('ends sessions whose tokens were copied, or that began with the old SIM car
   isChanged = true;
   await attacker;
   expect((await profileOf(renewed.access_token)).data.user_profile.phone).toBe(next);
-  for (const copied of [own, other]) expect((await refresh(copied.refresh_token)).code).toBe(4003);
+  expect((await refresh(own.refresh_token)).code).toBe(409);
+  expect((await refresh(other.refresh_token)).code).toBe(4003);
 });
 
 test('changes a phone number with codes sent to the old and the new one, which are invalid for other accounts', async () => {
