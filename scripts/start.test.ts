@@ -61,8 +61,14 @@ test('installs the packages of an update without changing package-lock.json, and
   run();
   // Otherwise the next update can't be pulled.
   expect(readFileSync(fileIn('package-lock.json'), 'utf8')).toBe(lock);
-  rmSync(fileIn('node_modules/.package-lock.json'), { force: true }); // npm writes it last
-  writeFileSync(fileIn('node_modules/.incomplete'), '');
+  // An update is interrupted, and rolled back.
+  const npm = fileIn('node_modules/.bin/npm');
+  mkdirSync(fileIn('node_modules/.bin'));
+  writeFileSync(npm, '#!/bin/sh\ntouch node_modules/.incomplete\nkill -9 $$', { mode: 0o755 });
+  writeFileSync(fileIn('package-lock.json'), `${lock}\n`);
+  expect(run).toThrow();
+  rmSync(npm);
+  writeFileSync(fileIn('package-lock.json'), lock);
   run();
   expect(existsSync(fileIn('node_modules/.incomplete'))).toBe(false);
 });
