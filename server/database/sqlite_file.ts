@@ -32,7 +32,7 @@ export function openSqliteFile(folder: string): Sqlite.Database {
     throw new StartupError(
       isDamaged
         ? `The database ${path} is damaged: ${describeError(error)}\nPut a backup in its place, as docs/operating.md says.`
-        : `The data folder "${folder}" cannot be used: ${describeError(error)}\nName another one with DATA_DIR.`,
+        : `The data folder "${folder}" cannot be used: ${describeError(error)}\nAnother one, named with DATA_DIR, would start without your data.`,
     );
   }
 }
