@@ -8,6 +8,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statfsSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -40,6 +41,7 @@ export function installPackages() {
   const canBuild = existsSync(join(root, 'node_modules/vite'));
   const isUpToDate = readState('packages') === lock && builtFor === node;
   if (hasPackages && canBuild && isUpToDate) return;
+  requireDiskSpace();
   console.log('Installing packages …');
   // Without --no-save, npm 9 rewrites package-lock.json, and the next `git pull` refuses to
   // overwrite it.
@@ -54,6 +56,16 @@ export function installPackages() {
   if (hasPackages && builtFor !== node) run('npm', ['rebuild', '--loglevel=error']);
   writeState('packages', lock);
   writeState('node', node);
+}
+
+const MIN_FREE_MB = 600; // for packages, the archives that npm caches, and a build
+
+/** Exits if the disk is nearly full: npm would install empty files and report success. */
+function requireDiskSpace() {
+  const { bavail, bsize } = statfsSync(root);
+  if (bavail * bsize >= MIN_FREE_MB * 1_000_000) return;
+  console.error(`The disk is nearly full. Installing packages takes ${MIN_FREE_MB} MB.`);
+  process.exit(1);
 }
 
 const SOURCES = [

@@ -45,7 +45,7 @@ test('npm start serves the built application regardless of NODE_ENV, and stops w
   rmSync(folder, { recursive: true });
 });
 
-test('installs the packages of an update without changing package-lock.json, and all of them after an interruption', () => {
+test('installs the packages of an update without changing package-lock.json, unless the disk is nearly full, and all of them after an interruption', () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const fileIn = (path: string) => join(folder, path);
@@ -56,17 +56,21 @@ test('installs the packages of an update without changing package-lock.json, and
   const lock = '{ "name": "updated", "version": "1.0.0", "lockfileVersion": 3, "packages": {} }';
   writeFileSync(fileIn('package-lock.json'), lock);
   const install = `import('./scripts/setup.mjs').then(({ installPackages }) => installPackages())`;
-  const run = () => execFileSync(process.execPath, ['--eval', install], { cwd: folder });
+  const run = (setup = '') =>
+    execFileSync(process.execPath, ['--eval', setup + install], { cwd: folder });
   writeFileSync(fileIn('node_modules/.package-lock.json'), '{}');
   run();
   // Otherwise the next update can't be pulled.
   expect(readFileSync(fileIn('package-lock.json'), 'utf8')).toBe(lock);
+  const fillDisk = `require('fs').statfsSync = () => ({ bavail: 1, bsize: 1 });
+    require('module').syncBuiltinESMExports(); `;
+  writeFileSync(fileIn('package-lock.json'), `${lock}\n`);
+  expect(() => run(fillDisk)).toThrow('nearly full');
   // An update is interrupted, and rolled back.
   const npm = fileIn('node_modules/.bin/npm');
   mkdirSync(fileIn('node_modules/.bin'));
   writeFileSync(npm, '#!/bin/sh\ntouch node_modules/.incomplete\nkill -9 $$', { mode: 0o755 });
-  writeFileSync(fileIn('package-lock.json'), `${lock}\n`);
-  expect(run).toThrow();
+  expect(() => run()).toThrow('SIGKILL');
   rmSync(npm);
   writeFileSync(fileIn('package-lock.json'), lock);
   run();
