@@ -1,5 +1,6 @@
 import { sql } from 'kysely';
 import { now } from './clock';
+import { deleteExpiredDraft } from './content/drafts';
 import { deleteExpiredFile } from './content/file_storage';
 import { reindexRenamedAuthors } from './content/reindex';
 import { deleteInBatches } from './database/batched_writes';
@@ -49,6 +50,10 @@ export function startCleanup(database: Database): () => Promise<void> {
       );
     }
     await purgeComments(database, sql`deleted_at <= ${now() - COMMENT_RETENTION_MS}`, signal);
+    let hasExpiredDrafts = true; // before the files, which they may be the last to show
+    while (hasExpiredDrafts && !signal.aborted) {
+      hasExpiredDrafts = await deleteExpiredDraft(database);
+    }
     let hasExpiredFiles = true;
     while (hasExpiredFiles && !signal.aborted) hasExpiredFiles = await deleteExpiredFile(database);
     await reindexRenamedAuthors(database, signal);

@@ -262,14 +262,15 @@ export const migrations: Migration[] = [
   DROP INDEX notifications_by_time;`,
 ];
 
-/** Tables that older versions of the server ignore, so that a downgrade needs no backup. */
+/** What older versions of the server ignore, so that a downgrade needs no backup. */
 const OPTIONAL_TABLES = `CREATE TABLE IF NOT EXISTS devices (
     key TEXT PRIMARY KEY,
     user_id INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
     until INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS devices_of_user ON devices (user_id, until);
-  CREATE INDEX IF NOT EXISTS devices_by_end ON devices (until);`;
+  CREATE INDEX IF NOT EXISTS devices_by_end ON devices (until);
+  CREATE INDEX IF NOT EXISTS publishing_drafts ON drafts (updated_at) WHERE type = 'publishing';`;
 
 const NEWER_VERSION =
   'it was written by a newer version of this server, which you can start, or put a backup in its place';
