@@ -5,7 +5,7 @@ import { deleteExpiredFile } from './content/file_storage';
 import { reindexRenamedAuthors } from './content/reindex';
 import { deleteInBatches } from './database/batched_writes';
 import type { Database } from './database/database';
-import { purgeComments, resumeUserDeletions } from './deletion';
+import { purgeComments, purgePosts, resumeUserDeletions } from './deletion';
 import { describeError, log } from './log';
 
 const MINUTE = 60_000;
@@ -24,6 +24,9 @@ const EXPIRING_TABLES = [
 
 const COMMENT_RETENTION_MS = 30 * 24 * 60 * MINUTE;
 
+/** The privacy policy promises a day. Each time rebuilds the search index. */
+const PURGE_INTERVAL_MS = 12 * 60 * MINUTE;
+
 /**
  * Deletes expired data every minute, in small batches that don't block other requests. Returns a
  * function that stops it.
@@ -32,6 +35,7 @@ export function startCleanup(database: Database): () => Promise<void> {
   const controller = new AbortController();
   const { signal } = controller;
   let running = Promise.resolve();
+  let purgedAt = Number.NEGATIVE_INFINITY;
   const timer = setInterval(() => {
     running = running
       .then(cleanUp)
@@ -58,6 +62,10 @@ export function startCleanup(database: Database): () => Promise<void> {
     while (hasExpiredFiles && !signal.aborted) hasExpiredFiles = await deleteExpiredFile(database);
     await reindexRenamedAuthors(database, signal);
     if (!signal.aborted) await resumeUserDeletions(database);
+    if (!signal.aborted && performance.now() - purgedAt >= PURGE_INTERVAL_MS) {
+      purgedAt = performance.now();
+      await purgePosts(database, signal);
+    }
   }
 
   return async () => {

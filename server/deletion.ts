@@ -158,18 +158,29 @@ async function deleteFilesOf(database: Database, userId: number) {
 }
 
 /**
+ * Erases the texts of deleted and edited posts. Otherwise the search index, of which backups have a
+ * copy, would still contain them.
+ */
+export async function purgePosts(database: Database, signal: AbortSignal) {
+  database.requireDiskSpace(); // the write-ahead log grows meanwhile
+  if (database.kind === 'sqlite') await purgeSearchIndex(database, signal);
+  await database.purgeDeleted();
+}
+
+/**
  * Rebuilds the search index a few pages at a time: until then, deleted entries are only marked. A
  * negative number of pages starts a merge, a positive one continues it, and fewer than two changes
  * mean that nothing is left.
  */
-async function purgeSearchIndex(database: Database) {
+async function purgeSearchIndex(database: Database, signal?: AbortSignal) {
   const countChanges = async () => {
     const { rows } = await sql<{ count: number }>`SELECT total_changes() AS count`.execute(
       database,
     );
     return rows[0].count;
   };
-  for (let pages = -PAGES_PER_MERGE; ; pages = PAGES_PER_MERGE) {
+  for (let pages = -PAGES_PER_MERGE; !signal?.aborted; pages = PAGES_PER_MERGE) {
+    await database.waitForCheckpoint();
     const before = await countChanges();
     await sql`INSERT INTO post_words (post_words, rank) VALUES ('merge', ${pages})`.execute(
       database,

@@ -1,8 +1,19 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { startCleanup } from '../cleanup';
 import { type Database, openDatabase } from '../database/database';
 import { anna, backend, documentOf, publishPost, signUp } from './test_community';
+
+/** Starts a cleanup. Returns a function that aborts it. */
+function beginCleanup(database: Database) {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const stopCleanup = startCleanup(database);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  return stopCleanup;
+}
 
 /** Runs the cleanup once. It ends with interrupted deletions of accounts. */
 async function runCleanup(database: Database) {
@@ -11,10 +22,7 @@ async function runCleanup(database: Database) {
     .insertInto('leaving_users')
     .values({ user_id: Number(id) })
     .execute();
-  vi.useFakeTimers({ toFake: ['setInterval'] });
-  const stopCleanup = startCleanup(database);
-  vi.advanceTimersByTime(60_000);
-  vi.useRealTimers();
+  const stopCleanup = beginCleanup(database);
   await expect.poll(async () => (await anna.request('GET', `/user/${id}/profile`)).code).toBe(404);
   await stopCleanup();
 }
@@ -81,6 +89,29 @@ test('deletes what has expired, and comments thirty days after their deletion, b
   expect(drafts.map(({ title }) => title)).toEqual(['new', 'new, visible', 'old, visible']);
   await database.destroy();
 });
+
+test.skipIf(process.env.TEST_POSTGRES)(
+  'leaves no trace of a deleted post or of the earlier text of an edited one',
+  async () => {
+    const author = await signUp();
+    const deleted = await publishPost(author, '木石前盟');
+    const edited = await publishPost(author, '葬花', '绛珠');
+    // The last two are of 木石 and 绛珠 in the search index.
+    const traces = ['木石前盟', '绛珠', '877f3', 'b73e0'];
+    const isFound = (trace: string) =>
+      readdirSync(backend.dataFolder).some((name) =>
+        readFileSync(join(backend.dataFolder, name)).includes(trace),
+      );
+    expect(traces.filter(isFound)).toEqual(traces);
+    await author.request('DELETE', `/content/posts/${deleted}`);
+    await author.request('POST', `/content/post/${edited}/publish`, documentOf('葬花', '落花'));
+    const database = await openDatabase(backend);
+    const stopCleanup = beginCleanup(database);
+    await expect.poll(() => traces.filter(isFound), { timeout: 20_000 }).toEqual([]);
+    await stopCleanup();
+    await database.destroy();
+  },
+);
 
 test('deletes an upload after a day, unless a draft shows the image or plays the recording', async () => {
   const author = await signUp();
