@@ -23,7 +23,13 @@ import { expect, onTestFinished, test } from 'vitest';
 
 test('npm start serves the built application regardless of NODE_ENV, and stops with npm after the last response', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-'));
-  const env = { ...process.env, PORT: '0', DATA_DIR: folder, NODE_ENV: 'production' };
+  const env = {
+    ...process.env,
+    PORT: '0',
+    DATA_DIR: folder,
+    DATABASE_URL: '',
+    NODE_ENV: 'production',
+  };
   const npm = spawn('npm', ['start'], { env, stdio: ['ignore', 'pipe', 'inherit'] });
   onTestFinished(() => void npm.kill());
   let url = '';

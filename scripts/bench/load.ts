@@ -21,7 +21,13 @@ const dataFolder = mkdtempSync(join(tmpdir(), 'lumivar-bench-'));
 process.on('exit', () => rmSync(dataFolder, { recursive: true }));
 cpSync(await ensureLargeCommunity(), dataFolder, { recursive: true });
 
-const environment = { ...process.env, PORT: '0', DATA_DIR: dataFolder, BEHIND_PROXY: '1' };
+const environment = {
+  ...process.env,
+  PORT: '0',
+  DATA_DIR: dataFolder,
+  DATABASE_URL: '',
+  BEHIND_PROXY: '1',
+};
 const server = spawn(process.execPath, [...process.execArgv, 'server/main.ts'], {
   env: environment,
   stdio: ['ignore', 'pipe', 'inherit'],
