@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { freePort, installOnDebian } from './programs.mjs';
@@ -17,13 +18,31 @@ export async function startPostgres() {
   if (!programs) return undefined;
   const folder = mkdtempSync(join(tmpdir(), 'lumivar-postgres-'));
   // PostgreSQL refuses to run as root.
-  const owner = isRoot ? Number(execFileSync('id', ['-u', 'postgres'])) : undefined;
-  if (owner) chownSync(folder, owner, -1);
-  const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], uid: owner };
+  const idOf = (kind) => (isRoot ? Number(execFileSync('id', [kind, 'postgres'])) : undefined);
+  const owner = { uid: idOf('-u'), gid: idOf('-g') };
+  // Without a password, other users of the machine could run programs as the owner.
+  const password = randomUUID();
+  const passwordFile = join(folder, 'password');
+  writeFileSync(passwordFile, password);
+  if (isRoot) {
+    for (const path of [folder, passwordFile]) chownSync(path, owner.uid, owner.gid);
+  }
+  const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'], ...owner };
   const run = (program, ...args) => execFileSync(join(programs, program), args, options);
   const data = join(folder, 'data');
   const port = await freePort();
-  run('initdb', '-D', data, '-U', 'test', '--auth=trust', '-E', 'UTF8', '--locale=C');
+  run(
+    'initdb',
+    '-D',
+    data,
+    '-U',
+    'test',
+    '--auth=scram-sha-256',
+    `--pwfile=${passwordFile}`,
+    '-E',
+    'UTF8',
+    '--locale=C',
+  );
   run(
     'pg_ctl',
     '-D',
@@ -41,7 +60,7 @@ export async function startPostgres() {
     rmSync(folder, { recursive: true });
   });
   return {
-    url: `postgres://test@localhost:${port}/postgres`,
+    url: `postgres://test:${password}@localhost:${port}/postgres`,
     restart: () =>
       once(
         spawn(join(programs, 'pg_ctl'), ['-D', data, '-m', 'fast', '-w', 'restart'], options),
