@@ -106,8 +106,10 @@ function handleKeylessInput(view: EditorView, event: InputEvent): boolean {
 
 /**
  * Firefox would insert composed text that replaces everything beside the blocks, and lose all but
- * its first letter.
+ * its first letter. On a busy page, the state may still select everything although the user has
+ * moved the caret since.
  */
 function deleteAllBeforeComposition({ state, dispatch }: EditorView) {
-  if (state.selection instanceof AllSelection) dispatch(state.tr.deleteSelection());
+  const isCollapsed = document.getSelection()?.isCollapsed;
+  if (state.selection instanceof AllSelection && !isCollapsed) dispatch(state.tr.deleteSelection());
 }
