@@ -135,7 +135,7 @@ test('sends a chart once, and carries it over to a new conversation if the old o
   expect([state.conversation, state.conversations]).toEqual([first, [first]]);
 });
 
-test('restores an unsent question with its chart after the tab was closed, even if the server never responds', async () => {
+test('restores a question with its chart after the tab was closed, whether it was not sent or not answered', async () => {
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   const open = async (chart?: ChartAttachment) => {
     const state = new AiChatPageState(new UserConversations(), chart);
@@ -143,17 +143,34 @@ test('restores an unsent question with its chart after the tab was closed, even 
     await vi.advanceTimersByTimeAsync(1000);
     return state;
   };
-  const closed = await open({ record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' });
-  closed.setText('何时可以？');
-  closed.life.end();
-  await vi.advanceTimersByTimeAsync(100);
-  const { text, attachedChart, life } = await open();
-  expect([text, attachedChart?.prompt, attachedChart?.record.qiGuaTime]).toEqual([
-    '何时可以？',
-    '主卦：泰',
-    CHART_FIELDS.qiGuaTime,
-  ]);
-  life.end();
+  const close = async ({ life }: AiChatPageState) => {
+    life.end();
+    await vi.advanceTimersByTimeAsync(100);
+  };
+  const entered = ({ text, attachedChart }: AiChatPageState) => [
+    text,
+    attachedChart?.prompt,
+    attachedChart?.record.qiGuaTime,
+  ];
+  const expected = ['何时可以？', '主卦：泰', CHART_FIELDS.qiGuaTime];
+  const first = await open({ record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' });
+  first.setText('何时可以？');
+  await close(first);
+  const second = await open();
+  expect(entered(second)).toEqual(expected);
+  void second.send();
+  await vi.advanceTimersByTimeAsync(1000);
+  await close(second);
+  const third = await open();
+  expect(entered(third)).toEqual(expected);
+
+  answerWith([eventOf('宜'), END]);
+  void third.send();
+  await vi.advanceTimersByTimeAsync(1000);
+  await close(third);
+  const last = await open();
+  expect(entered(last)).toEqual(['', undefined, undefined]);
+  await close(last);
 });
 
 const rejectWith =
