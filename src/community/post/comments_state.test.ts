@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { Lifetime } from '../../app/lifetime';
 import { ApiClient } from '../../app/net/api_client';
 import { RETRY_DELAYS_MS } from '../../app/net/retry';
 import { session } from '../../app/stores/session_store';
@@ -241,4 +242,35 @@ test.each([
     10,
   ]);
   await session.logout();
+});
+
+test('a restored reply still responds to its comment, and is not sent before the comments are loaded', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('document', new EventTarget());
+  const open = async () => {
+    const state = new CommentsState('p');
+    const life = new Lifetime();
+    await state.start(life);
+    return { state, life };
+  };
+  const close = async (life: Lifetime) => {
+    life.end();
+    await new Promise((resolve) => setTimeout(resolve)); // stores the text
+  };
+  await thread(); // mocks the server
+  const first = await open();
+  first.state.replyTo(first.state.sortedThreads[0].replies[0]);
+  first.state.setText('正是');
+  await close(first.life);
+  const getComments = vi.spyOn(ContentService, 'getComments').mockRejectedValue(new TypeError());
+  const offline = await open();
+  expect([offline.state.text, offline.state.canSend]).toEqual(['正是', false]);
+  await close(offline.life);
+  getComments.mockRestore();
+  await thread();
+  const { state, life } = await open();
+  expect([state.text, state.target?.id, state.canSend]).toEqual(['正是', 8, true]);
+  state.setText('');
+  await close(life);
+  vi.unstubAllGlobals();
 });
