@@ -3,10 +3,16 @@ import { Worker } from 'node:worker_threads';
 import type { CompiledQuery } from 'kysely';
 
 /**
- * A running server loads it on first use, when an update may already have replaced the sources. So
- * it can't move.
+ * Source code of the worker. In a file, it could be missing when it is first used: by then, an
+ * update or a rollback may have replaced the sources of a running server.
  */
-const WORKER_PATH = './server/search_worker.mjs';
+const WORKER_SOURCE = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  const file = require('better-sqlite3')(workerData, { readonly: true });
+  parentPort.on('message', ({ sql, parameters }) => {
+    parentPort.postMessage(file.prepare(sql).all(parameters));
+  });
+`;
 
 /**
  * Reads from a SQLite file in a worker thread. Queries that may take long would block every request
@@ -19,7 +25,7 @@ export class BackgroundReader {
 
   /** Runs a query. Callers wait for the result before they send the next one. */
   async read<Row>({ sql, parameters }: CompiledQuery<Row>): Promise<Row[]> {
-    this.worker ??= new Worker(WORKER_PATH, { workerData: this.path });
+    this.worker ??= new Worker(WORKER_SOURCE, { eval: true, workerData: this.path });
     try {
       this.worker.postMessage({ sql, parameters });
       const [rows] = await once(this.worker, 'message');
