@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { statSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
+import type { FairQueue } from '../limits/fair_queue';
 import { describeError, log } from '../log';
 
 /**
@@ -33,10 +34,13 @@ export class Checkpoints {
   blockingCheckpoint: Promise<unknown> = Promise.resolve();
   private readonly timer = setInterval(() => this.poll(), POLL_INTERVAL_MS).unref();
 
-  constructor(private readonly path: string) {}
+  constructor(
+    private readonly path: string,
+    private readonly slowQueryQueue: FairQueue,
+  ) {}
 
   /** Copies all changes into the file and empties the log, where deleted texts would remain. */
-  truncateLog = () => this.run('truncateFully');
+  truncateLog = () => this.truncate('truncateFully');
 
   async close() {
     clearInterval(this.timer);
@@ -50,10 +54,16 @@ export class Checkpoints {
     };
     if (size < CHECKPOINT_FROM_BYTES || mtimeMs === this.lastChange || this.running) return;
     this.lastChange = mtimeMs;
-    this.running = this.run(size < BLOCK_WRITES_FROM_BYTES ? 'copy' : 'truncate').finally(() => {
+    const isTooLong = size >= BLOCK_WRITES_FROM_BYTES;
+    this.running = (isTooLong ? this.truncate('truncate') : this.run('copy')).finally(() => {
       this.running = undefined;
     });
-    if (size >= BLOCK_WRITES_FROM_BYTES) this.blockingCheckpoint = this.running;
+    if (isTooLong) this.blockingCheckpoint = this.running;
+  }
+
+  /** Truncates the log between slow queries: it would grow forever while one follows another. */
+  private truncate(command: 'truncate' | 'truncateFully') {
+    return this.slowQueryQueue.run('', () => this.run(command));
   }
 
   private run(command: 'copy' | 'truncate' | 'truncateFully' | 'close') {

@@ -1,4 +1,6 @@
 import { statfsSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
+import { sql } from 'kysely';
 import { afterEach, expect, test, vi } from 'vitest';
 import { openTestDatabase } from '../tests/test_server';
 
@@ -42,5 +44,34 @@ test('runs the transactions of a user one after another, also after one that fai
   const results = await Promise.allSettled(['a', 'b', 'c'].map(add));
   expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
   expect(await count()).toEqual(['0 a', '1 c']);
+  await database.destroy();
+});
+
+test('purges deleted data between slow queries, though one follows another', async () => {
+  const database = await openTestDatabase();
+  const slowQuery = sql`WITH RECURSIVE numbers (n) AS
+    (SELECT count(*) FROM captchas UNION ALL SELECT n + 1 FROM numbers WHERE n < 3000000)
+    SELECT max(n) FROM numbers`;
+  let finished = 0;
+  const queries = Array.from({ length: 5 }, () =>
+    database.slowQueryQueue.run('client', async () => {
+      await database.runSlowQuery(slowQuery);
+      finished++;
+    }),
+  );
+  let isPurged = false;
+  const purge = database.purgeDeleted().then(() => {
+    isPurged = true;
+  });
+  for (let id = 0; !isPurged; id++) {
+    await database
+      .insertInto('captchas')
+      .values({ id: `${id}`, text: '', until: 0 })
+      .execute();
+    await pause(5);
+  }
+  await purge;
+  expect(finished).toBeLessThan(3);
+  await Promise.all(queries);
   await database.destroy();
 });

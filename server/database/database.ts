@@ -14,6 +14,7 @@ import pg from 'pg';
 import { setDatabaseTime } from '../clock';
 import { ApiError, DISK_FULL_MESSAGE } from '../errors';
 import { KeyedSemaphore } from '../limits/concurrency_limit';
+import { FairQueue } from '../limits/fair_queue';
 import { describeError, log } from '../log';
 import { type Settings, StartupError } from '../settings';
 import { BackgroundReader } from './background_reader';
@@ -34,6 +35,8 @@ export class Database extends Kysely<Tables> {
     private readonly checkpoints?: Checkpoints,
     private readonly folder?: string,
     private readonly reader?: BackgroundReader,
+    /** Runs slow queries one at a time. Users take turns. */
+    readonly slowQueryQueue = new FairQueue(1),
   ) {
     super({ dialect });
   }
@@ -51,8 +54,8 @@ export class Database extends Kysely<Tables> {
   }
 
   /**
-   * Runs a query that may take long, without blocking other requests. Await each before the next
-   * one.
+   * Runs a query that may take long, without blocking other requests. Call it in a task of
+   * `slowQueryQueue`.
    */
   async runSlowQuery<Row>(query: RawBuilder<Row>): Promise<Row[]> {
     if (this.reader) return this.reader.read(query.compile(this));
@@ -122,12 +125,14 @@ function openSqlite(folder: string): Database {
   const file = openSqliteFile(folder);
   cacheStatements(file);
   file.pragma('wal_autocheckpoint = 250000'); // only a fallback for the worker thread
+  const slowQueryQueue = new FairQueue(1);
   return new Database(
     new SqliteDialect({ database: file }),
     'sqlite',
-    new Checkpoints(file.name),
+    new Checkpoints(file.name, slowQueryQueue),
     folder,
     new BackgroundReader(file.name),
+    slowQueryQueue,
   );
 }
 
