@@ -7,7 +7,7 @@ import { chatProxy } from './chat/chat_proxy';
 import { contentFileRoutes } from './content/routes';
 import { createForwarder } from './http/forward';
 import { staticFiles } from './http/static_files';
-import { limitConcurrency, limitUnfinished } from './limits/concurrency_limit';
+import { limitAbandoned, limitConcurrency } from './limits/concurrency_limit';
 import { carouselFileRoutes } from './sample_shop/carousel';
 import { productPage } from './sample_shop/shop';
 import { createServices, type ServerContext } from './services';
@@ -25,7 +25,7 @@ export function createApplication(context: ServerContext) {
   const ownRoutes = builtInBackend(services);
   const forward = createForwarder(settings.behindProxy);
   const clientOf = (c: Context) => services.auth.clientOf(c);
-  application.use(rejectSuspicious, drainUnreadBody, limitUnfinished(clientOf));
+  application.use(rejectSuspicious, drainUnreadBody, limitAbandoned(clientOf));
   application.on('ALL', ['/api/*', '/security/*', '/community/*'], disableMimeSniffing);
 
   /** Fetches the profile as the client would: rate limits and queues go by its address. */

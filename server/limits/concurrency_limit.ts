@@ -58,7 +58,7 @@ export function limitConcurrency(
     const client = clientOf(c);
     const network = networkOf(client);
     const release = await running.acquire(network, client);
-    if (c.env?.outgoing?.destroyed) {
+    if (c.env?.incoming?.socket.destroyed) {
       // Requests of a client that keeps disconnecting would otherwise fill the memory.
       release();
       return c.body(null);
@@ -81,26 +81,40 @@ export function limitConcurrency(
   };
 }
 
-/**
- * More than the connections of a network: beyond this, most of its clients have disconnected, but
- * their requests still wait for each other.
- */
-const MAX_UNFINISHED = 2000;
+/** Requests of one network that wait although their clients have disconnected. */
+const MAX_ABANDONED = 2000;
 
-/** Rejects requests of a network with so many unfinished ones that they could fill the memory. */
-export function limitUnfinished(clientOf: (c: Context) => string): MiddlewareHandler {
-  const unfinished = new Map<string, number>();
+/**
+ * Rejects requests of a network with so many abandoned ones that they could fill the memory. Those
+ * of connected clients don't count: thousands of students may share an address.
+ */
+export function limitAbandoned(
+  clientOf: (c: Context) => string,
+): MiddlewareHandler<{ Bindings: HttpBindings }> {
+  const abandoned = new Map<string, number>();
+  const addTo = (network: string, change: number) => {
+    const count = (abandoned.get(network) ?? 0) + change;
+    if (count) abandoned.set(network, count);
+    else abandoned.delete(network);
+  };
   return async (c, next) => {
+    const { socket } = c.env.incoming;
+    if (socket.destroyed) return c.body(null);
     const network = networkOf(clientOf(c));
-    const count = unfinished.get(network) ?? 0;
-    if (count >= MAX_UNFINISHED) return c.json({ code: 429, msg: BUSY_NETWORK_ERROR[1] }, 429);
-    unfinished.set(network, count + 1);
+    if ((abandoned.get(network) ?? 0) >= MAX_ABANDONED) {
+      return c.json({ code: 429, msg: BUSY_NETWORK_ERROR[1] }, 429);
+    }
+    let isAbandoned = false;
+    const onClose = () => {
+      isAbandoned = true;
+      addTo(network, 1);
+    };
+    socket.once('close', onClose);
     try {
       await next();
     } finally {
-      const rest = unfinished.get(network)! - 1;
-      if (rest) unfinished.set(network, rest);
-      else unfinished.delete(network);
+      socket.off('close', onClose);
+      if (isAbandoned) addTo(network, -1);
     }
   };
 }

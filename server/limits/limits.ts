@@ -2,9 +2,9 @@
 // - How often an action is allowed: a row of `RATE_LIMITS` below, and `rateLimiter.consume` where
 //   the action runs (`rate_limiter.ts`). Feedback and reports have none: they come without a user,
 //   and are only forwarded.
-// - Concurrency: `limitConcurrency` for the requests of a network, and `limitUnfinished` for those
-//   that wait, `limitLargeBodies` for the large bodies of a sender, `FairQueue` for slow tasks such
-//   as scaling images.
+// - Concurrency: `limitConcurrency` for the requests of a network, and `limitAbandoned` for those
+//   of disconnected clients, `limitLargeBodies` for the large bodies of a sender, `FairQueue` for
+//   slow tasks such as scaling images.
 // - Size of a request: `limitBody` on its route, `multipart_form.ts` for forms with files. Content
 //   of a request: `safe_json.ts`, and `src/documents/document_limits.ts` for texts.
 // - Data that a connection sends at once or leaves unread: `flood_protection.ts`.
