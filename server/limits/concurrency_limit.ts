@@ -61,7 +61,7 @@ export function limitConcurrency(
     if (c.env?.incoming?.socket.destroyed) {
       // Requests of a client that keeps disconnecting would otherwise fill the memory.
       release();
-      return c.body(null);
+      return c.json({ code: 408 }, 408); // only read by the AI consultant, which needs an error
     }
     const releaseStart = await starting.acquire(network, client);
     // So that requests of other networks don't wait for this one.
@@ -99,7 +99,6 @@ export function limitAbandoned(
   };
   return async (c, next) => {
     const { socket } = c.env.incoming;
-    if (socket.destroyed) return c.body(null);
     const network = networkOf(clientOf(c));
     if ((abandoned.get(network) ?? 0) >= MAX_ABANDONED) {
       return c.json({ code: 429, msg: BUSY_NETWORK_ERROR[1] }, 429);
@@ -109,7 +108,8 @@ export function limitAbandoned(
       isAbandoned = true;
       addTo(network, 1);
     };
-    socket.once('close', onClose);
+    if (socket.destroyed) onClose();
+    else socket.once('close', onClose);
     try {
       await next();
     } finally {
