@@ -25,6 +25,13 @@ import type { Tables } from './tables';
 
 const MIN_FREE_BYTES = 200_000_000;
 
+/** What only a SQLite database has. */
+interface SqliteParts {
+  folder: string;
+  checkpoints: Checkpoints;
+  reader: BackgroundReader;
+}
+
 /** The database: a SQLite file, or a PostgreSQL database that several servers can share. */
 export class Database extends Kysely<Tables> {
   private readonly userLocks = new KeyedSemaphore(1);
@@ -32,9 +39,7 @@ export class Database extends Kysely<Tables> {
   constructor(
     dialect: Dialect,
     readonly kind: 'sqlite' | 'postgres',
-    private readonly checkpoints?: Checkpoints,
-    private readonly folder?: string,
-    private readonly reader?: BackgroundReader,
+    private readonly sqlite?: SqliteParts,
     /** Runs slow queries one at a time. Users take turns. */
     readonly slowQueryQueue = new FairQueue(1),
   ) {
@@ -46,10 +51,11 @@ export class Database extends Kysely<Tables> {
    * which are renewed every two hours. PostgreSQL doesn't report the free space of its disk.
    */
   requireDiskSpace() {
-    if (!this.folder) return;
-    const { bavail, bsize } = statfsSync(this.folder);
+    if (!this.sqlite) return;
+    const { folder } = this.sqlite;
+    const { bavail, bsize } = statfsSync(folder);
     if (bavail * bsize >= MIN_FREE_BYTES) return;
-    log(`The disk of ${this.folder} is nearly full: posts, drafts and files are rejected.`);
+    log(`The disk of ${folder} is nearly full: posts, drafts and files are rejected.`);
     throw new ApiError(507, DISK_FULL_MESSAGE);
   }
 
@@ -58,18 +64,18 @@ export class Database extends Kysely<Tables> {
    * `slowQueryQueue`.
    */
   async runSlowQuery<Row>(query: RawBuilder<Row>): Promise<Row[]> {
-    if (this.reader) return this.reader.read(query.compile(this));
+    if (this.sqlite) return this.sqlite.reader.read(query.compile(this));
     return (await query.execute(this)).rows;
   }
 
   /** Waits while the write-ahead log is too long. Await it before large writes. */
   async waitForCheckpoint() {
-    await this.checkpoints?.blockingCheckpoint;
+    await this.sqlite?.checkpoints.blockingCheckpoint;
   }
 
   /** Erases deleted data from the database files. PostgreSQL does that on its own schedule. */
   async purgeDeleted() {
-    await this.checkpoints?.truncateLog();
+    await this.sqlite?.checkpoints.truncateLog();
   }
 
   /**
@@ -85,8 +91,8 @@ export class Database extends Kysely<Tables> {
   }
 
   override async destroy() {
-    await this.reader?.close();
-    await this.checkpoints?.close();
+    await this.sqlite?.reader.close();
+    await this.sqlite?.checkpoints.close();
     await super.destroy();
   }
 
@@ -126,14 +132,10 @@ function openSqlite(folder: string): Database {
   cacheStatements(file);
   file.pragma('wal_autocheckpoint = 250000'); // only a fallback for the worker thread
   const slowQueryQueue = new FairQueue(1);
-  return new Database(
-    new SqliteDialect({ database: file }),
-    'sqlite',
-    new Checkpoints(file.name, slowQueryQueue),
-    folder,
-    new BackgroundReader(file.name),
-    slowQueryQueue,
-  );
+  const checkpoints = new Checkpoints(file.name, slowQueryQueue);
+  const reader = new BackgroundReader(file.name);
+  const dialect = new SqliteDialect({ database: file });
+  return new Database(dialect, 'sqlite', { folder, checkpoints, reader }, slowQueryQueue);
 }
 
 const MAX_CACHED_STATEMENTS = 1000; // statements with lists of values differ each time
