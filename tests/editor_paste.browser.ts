@@ -33,6 +33,13 @@ test('stores an image on the device with its note, rejects invalid files, and pa
   expect(await text.innerHTML()).toBe(
     '<p>甲<strong>乙</strong></p><ul><li>丙</li></ul><h2>丁</h2><p>戊</p>',
   );
+  // ProseMirror creates blocks around pasted text, with any attributes that the HTML names.
+  await page.keyboard.press('Enter');
+  const forgedBlock = ['heading', { level: 'ttp://www.w3.org/1999/xhtml script' }];
+  await clipboardEvent(page, 'paste', {
+    'text/html': `<span data-pm-slice='0 0 ${JSON.stringify(forgedBlock)}'>己</span>`,
+  });
+  expect(await text.locator('> p').allTextContents()).toEqual(['甲乙', '戊', '己']);
 
   await clickButton(page, '添加块');
   await chooseFiles(page, () => clickButton(page, '图片'), [

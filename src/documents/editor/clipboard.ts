@@ -35,7 +35,11 @@ function fitIntoParent(slice: Slice, { parent: { type } }: ResolvedPos): Slice {
 const pasteParser = new (class extends DOMParser {
   override parseSlice(dom: Node, options?: ParseOptions) {
     const isOwn = options?.preserveWhitespace && !(dom as Element).querySelector(NESTED_BLOCKS);
-    return super.parseSlice(isOwn ? dom : flattenHtml(dom), options);
+    const slice = super.parseSlice(isOwn ? dom : flattenHtml(dom), options);
+    const { size, content } = slice.content;
+    if (!size || content.some((node) => node.isBlock)) return slice;
+    // ProseMirror would wrap bare text in blocks with unchecked attributes from the HTML.
+    return new Slice(Fragment.from(schema.nodes.paragraph.create(null, content)), 1, 1);
   }
 })(schema, DOMParser.fromSchema(schema).rules);
 
