@@ -154,7 +154,7 @@ test('npm run seed adds the samples once, and npm run take-down removes only the
       `INSERT INTO files (path, ${columns}) SELECT '${copy}', ${columns} FROM files WHERE path = '${path}'`,
     );
   }
-  const url = `https://example.com/files/content/${original}`;
+  const url = `https://example.com/files/content/${original}?/files/content/another`;
   expect(await run('take-down', url)).toContain('Removed');
 
   const count = (rows: string) => database.prepare(`SELECT count(*) FROM ${rows}`).pluck().get();
