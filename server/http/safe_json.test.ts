@@ -9,6 +9,10 @@ test.each([
   expect(parseUntrustedJson(`["${written}"]`)).toEqual([text]);
 });
 
+test('rejects an invalid escape that would become a null character', () => {
+  expect(parseUntrustedJson('["\\u00\\u000000"]')).toBeUndefined();
+});
+
 test.each([
   ['objects with different keys', (i: number) => `{"key${i}":0}`],
   ['numeric strings', (i: number) => `"${i}"`],

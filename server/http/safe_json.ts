@@ -33,7 +33,9 @@ export const parseUntrustedJson = (json: string) =>
 /** Parses JSON that is known to be simple. Returns undefined if it is invalid. */
 export function parseJson(json: string): unknown {
   try {
-    return JSON.parse(json.includes('\\u0000') ? stripNullCharacters(json) : json);
+    const value = JSON.parse(json);
+    // Only valid JSON is stripped: the rest of an invalid one could form another null character.
+    return json.includes('\\u0000') ? JSON.parse(stripNullCharacters(json)) : value;
   } catch {
     return undefined;
   }
