@@ -107,7 +107,11 @@ export default defineConfig({
       checks: { bundlerTimings: false }, // irrelevant to users who only start the server
     },
   },
-  server: { proxy: Object.fromEntries(PROXIED_PATHS.map((path) => [path, serverUrl])) },
+  server: {
+    proxy: Object.fromEntries(PROXIED_PATHS.map((path) => [path, serverUrl])),
+    // The defaults, and the database.
+    fs: { deny: ['.env', '.env.*', '*.{crt,pem}', '**/.git/**', 'lumivar.db*'] },
+  },
   test: {
     silent: 'passed-only',
     // More than there are cores, since browser tests often wait.
