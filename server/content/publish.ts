@@ -86,7 +86,9 @@ export async function publish(
   return database.userTransaction(author.id, async (trx) => {
     await updateFileReferences(trx, author.id, `post ${post.id}`, [...fileUrlsOf(document), cover]);
     const published = await storePost(trx, database.kind, author, post, text, cover, bigrams);
-    await deleteDraft(trx, author.id, post.id); // the client may be offline before it can do so
+    // The client may be offline before it can do so. A draft that is saved after the first
+    // publication contains newer work, and stays.
+    if (published.version === '1') await deleteDraft(trx, author.id, post.id);
     return published;
   });
 }
