@@ -156,6 +156,10 @@ test('restores a question with its chart after the tab was closed, whether it wa
   const first = await open({ record: new ChartRecord(CHART_FIELDS), prompt: '主卦：泰' });
   first.setText('何时可以？');
   await close(first);
+  const anotherChart = new ChartRecord({ ...CHART_FIELDS, id: 'another' });
+  const aboutAnother = await open({ record: anotherChart, prompt: '主卦：否' });
+  expect(entered(aboutAnother)[0]).toBe('');
+  await close(aboutAnother);
   const second = await open();
   expect(entered(second)).toEqual(expected);
   void second.send();
