@@ -12,18 +12,19 @@ import type { Services } from '../services';
 import { readCategoryId } from './categories';
 import { fileUrlsIn, ownsDocument, updateFileReferences } from './file_references';
 import { countPosts, isPublished } from './post_queries';
-import { deleteDraft, parseDocument, publish, requireNoError, truncateTitle } from './publish';
+import {
+  deleteDraft,
+  PUBLISHING_DRAFT_TYPE,
+  parseDocument,
+  publish,
+  requireNoError,
+  truncateTitle,
+} from './publish';
 import { MAX_DOCUMENT_BYTES, toIsoTime } from './route_helpers';
 
 const MAX_DRAFTS = 30;
 /** Per author. */
 const MAX_SCHEDULED_POSTS = 100;
-/**
- * The type of hidden drafts, which hold the id and the files of a post until it is published. They
- * are never listed.
- */
-export const PUBLISHING_DRAFT_TYPE = 'publishing';
-
 /** The author can still publish later: the device has the text with its files. */
 const PUBLISHING_DRAFT_RETENTION_MS = 30 * 24 * 60 * 60_000;
 

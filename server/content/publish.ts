@@ -19,6 +19,12 @@ import { bigramsOf, indexPost } from './search_index';
 const MAX_TOPIC_LENGTH = 50;
 const MAX_TOPICS = 20;
 
+/**
+ * The type of hidden drafts, which hold the id and the files of a post until it is published. They
+ * are never listed.
+ */
+export const PUBLISHING_DRAFT_TYPE = 'publishing';
+
 type Author = Pick<User, 'id' | 'nickname'>;
 
 interface Publication {
@@ -86,11 +92,21 @@ export async function publish(
   return database.userTransaction(author.id, async (trx) => {
     await updateFileReferences(trx, author.id, `post ${post.id}`, [...fileUrlsOf(document), cover]);
     const published = await storePost(trx, database.kind, author, post, text, cover, bigrams);
-    // The client may be offline before it can do so. A draft that is saved after the first
+    // The client may be offline before it can do so. A draft that the user saves after the first
     // publication contains newer work, and stays.
-    if (published.version === '1') await deleteDraft(trx, author.id, post.id);
+    const isFirst = published.version === '1';
+    if (isFirst || (await isDraftHidden(trx, post.id))) await deleteDraft(trx, author.id, post.id);
     return published;
   });
+}
+
+async function isDraftHidden(trx: Transaction<Tables>, id: string): Promise<boolean> {
+  const draft = await trx
+    .selectFrom('drafts')
+    .where('id', '=', id)
+    .select('type')
+    .executeTakeFirst();
+  return draft?.type === PUBLISHING_DRAFT_TYPE;
 }
 
 /** Deletes a draft, and the files that only it shows. Returns false if there is none. */

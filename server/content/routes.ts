@@ -12,13 +12,14 @@ import type { Services } from '../services';
 import { assetRoutes } from './asset_routes';
 import { categoryRoutes } from './categories';
 import { commentRoutes } from './comments';
-import { draftRoutes, PUBLISHING_DRAFT_TYPE } from './drafts';
+import { draftRoutes } from './drafts';
 import { folderRoutes } from './favorite_folders';
 import { favoriteRoutes } from './favorites';
 import { MissingFilesError } from './file_references';
 import { postLikeRoutes } from './post_likes';
 import { isPublished } from './post_queries';
 import { postRoutes } from './posts';
+import { PUBLISHING_DRAFT_TYPE } from './publish';
 import { MAX_DOCUMENT_BYTES } from './route_helpers';
 import { uploadRoutes } from './uploads';
 

@@ -209,10 +209,13 @@ test('creates one post and leaves no draft, however often publishing fails', asy
   lost = { response: /publish/ }; // the post is published nevertheless
   vi.spyOn(WritingService.prototype, 'isPublished').mockRejectedValueOnce(new TypeError('network'));
   expect(await editor.publish(1)).toBe(false);
+  lost.request = /DELETE/;
   expect(await Promise.all([editor.publish(1), editor.publish(1)])).toEqual([true, false]);
   expect(editor.categoryId).toBe(1);
   expect((await posts()).filter((title) => title === '只有一篇')).toHaveLength(1);
   expect(await drafts()).toEqual([]);
+  const hiddenCopy = server.getDraftContent(editor.target!.id, 'post');
+  await expect(hiddenCopy).rejects.toThrow('草稿不存在');
   expect(await editor.confirmLeave()).toBe(true);
 });
 
