@@ -136,11 +136,17 @@ const RESTORABLE_MS = 11 * 60 * 60_000;
 
 const RESTORABLE = 'restorable ';
 
-/** Hides those of the files that no text shows any more, and has them deleted later. */
+/**
+ * Hides those of the files that no text shows any more, and has them deleted later. Those that are
+ * hidden for good stay so: their deletion may have been interrupted.
+ */
 export const hideUnusedFiles = (trx: Transaction<Tables>, paths: string[]) =>
   trx
     .updateTable('files')
-    .set({ upload_key: sql`${sql.lit(RESTORABLE)} || path`, until: now() + RESTORABLE_MS })
+    .set({
+      upload_key: sql`coalesce(upload_key, ${sql.lit(RESTORABLE)} || path)`,
+      until: now() + RESTORABLE_MS,
+    })
     .where('path', 'in', paths)
     .where(({ not, exists, selectFrom }) =>
       not(

@@ -151,3 +151,26 @@ test('keeps a file as long as a text shows it, and rejects a text with deleted f
     missing: [url],
   });
 });
+
+test('does not restore a file whose deletion was interrupted', async () => {
+  const draft = await anna.request('POST', '/content/post/draft', documentOf('稿', '一'));
+  const form = new FormData();
+  form.append('file', new Blob([new Uint8Array(await pngClaimingSize(1, 1))]));
+  const { url, object_key } = await anna.request('POST', `/content/post/${draft.id}/assets`, form);
+  const shown = {
+    title: '图',
+    blocks: [{ id: 'a', type: 'image', position: 0, content: { url } }],
+  };
+  expect(await anna.request('POST', '/content/post/draft', { ...shown, id: draft.id })).toEqual({
+    id: draft.id,
+    message: '草稿保存成功',
+  });
+  const database = await openDatabase(backend);
+  const file = database.updateTable('files').where('path', '=', object_key);
+  await file.set({ upload_key: object_key }).execute(); // as `deleteFiles` begins
+  await database.destroy();
+  await anna.request('DELETE', `/content/post/${draft.id}/draft`);
+  expect(await anna.request('POST', '/content/post/draft', shown)).toMatchObject({
+    missing: [url],
+  });
+});
