@@ -331,8 +331,9 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   await page.mouse.down();
   await page.mouse.move(x, y + 10, { steps: 4 });
   await page.mouse.up();
-  const draggedTo = (await boxAtRest(firstDay)).x;
-  expect(Math.abs(draggedTo - (x - 200))).toBeLessThan(width); // it snaps to a whole day
+  // It snaps to a whole day.
+  const distance = async () => Math.abs((await boxAtRest(firstDay)).x - (x - 200));
+  await expect.poll(distance).toBeLessThan(width);
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
