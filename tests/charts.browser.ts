@@ -325,15 +325,18 @@ test('arrow keys and the mouse browse luck periods, and every day can be scrolle
   expect(await selected('流年')).toContain('2岁');
   await strip('流月').getByRole('button').nth(10).click();
   const firstDay = strip('流日').getByRole('button').first();
-  const { x, y, width } = await boxAtRest(firstDay);
+  const { x, width } = await boxAtRest(firstDay);
   expect(await firstDay.textContent()).toContain('廿九12/7');
-  await page.mouse.move(x + 200, y + 10);
-  await page.mouse.down();
-  await page.mouse.move(x, y + 10, { steps: 4 });
-  await page.mouse.up();
-  // It snaps to a whole day.
-  const distance = async () => Math.abs((await boxAtRest(firstDay)).x - (x - 200));
-  await expect.poll(distance).toBeLessThan(width);
+  const drag = async () => {
+    const { y } = await boxAtRest(firstDay);
+    await page.mouse.move(x + 200, y + 10);
+    await page.mouse.down();
+    await page.mouse.move(x, y + 10, { steps: 4 });
+    await page.mouse.up();
+    return Math.abs((await boxAtRest(firstDay)).x - (x - 200));
+  };
+  // Repeated, since the strip can still move down on a busy machine. It snaps to a whole day.
+  await expect.poll(drag).toBeLessThan(width);
   expect(await strip('流日').locator('[aria-pressed=true]').count()).toBe(0);
   await strip('流日').getByRole('button').nth(20).focus();
   await page.keyboard.press('ArrowRight');
