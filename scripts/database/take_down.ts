@@ -90,8 +90,8 @@ function pathBelow(folder: string, url: string): string | undefined {
 }
 
 /**
- * Deletes a file and, if it is an image, the small copies that lists show (see `cover.ts`), also for
- * other posts. Returns false if the file doesn't exist.
+ * Deletes a file and, if it is an image, the small copies that lists show (see `cover.ts`), also
+ * for other posts. Returns false if the file doesn't exist.
  */
 async function deleteWithCopies(database: Database, path: string): Promise<boolean> {
   const file = await database

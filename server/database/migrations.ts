@@ -10,9 +10,9 @@ type Migration = string | { sqlite: string; postgres: string };
  * CASCADE, so that it is deleted with the account, and is also listed in `deletion.ts` if it can be
  * thousands of rows.
  *
- * Avoid new migrations. The previous version rejects a database that has run them, so a rollback requires
- * a backup, which lacks all data since the update. And while several servers are restarted one by
- * one, some of them still use the tables as they were.
+ * Avoid new migrations. The previous version rejects a database that has run them, so a rollback
+ * requires a backup, which lacks all data since the update. And while several servers are restarted
+ * one by one, some of them still use the tables as they were.
  */
 export const migrations: Migration[] = [
   `CREATE TABLE users (

@@ -65,7 +65,9 @@ interface SessionTable {
 interface SmsCodeTable {
   /** A hash of the recipient, the purpose, and whether a trusted browser requested it. */
   key: string;
-  /** Alternates between 1 and 2, so that the last two codes are stored. Earlier versions count up. */
+  /**
+   * Alternates between 1 and 2, so that the last two codes are stored. Earlier versions count up.
+   */
   number: number;
   hash: string;
   sent_at: number;

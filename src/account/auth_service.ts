@@ -146,7 +146,8 @@ async function postCredentials(action: string, path: string, options: Pick<ApiRe
   const { userId } = session;
   const rawResponse = await fetchRawResponse('POST', path, { ...options, retryable: true });
   const response = parseEnvelope(rawResponse, (data) => data, action);
-  // The user may have signed out meanwhile. There is no user yet during the first login with WeChat.
+  // The user may have signed out meanwhile. During the first login with WeChat, there is no user
+  // yet.
   const isSameSession = TokenStorage.accessToken && session.userId === userId;
   if (isSameSession && isObject(response.data)) await saveTokens(response.data);
   return response;

@@ -45,8 +45,8 @@ const DEFAULT_SAVE_MESSAGES: SaveMessages = { saved: '卦象保存成功', faile
  *
  * The state distinguishes what was entered (`input`), what is displayed, which may have been turned
  * to another hour or year (`chart`, `shownInput`), and what is saved (`savedChart`). 保存卦象 saves
- * the displayed chart if the method has a `shownInput`. The prompt before leaving, and the backup in
- * case the browser tab closes, save the entered one.
+ * the displayed chart if the method has a `shownInput`. The prompt before leaving, and the backup
+ * in case the browser tab closes, save the entered one.
  */
 export class SecondTabbarState {
   tab: ChartTab = 'chart';
